@@ -1,0 +1,45 @@
+// Kernel mutexes: not recursive, handed over to the most urgent waiter. Locking one twice or releasing somebody
+// else's panics.
+#pragma once
+#include "lib/util/format.h"
+#include "zyk/dllist.h"
+
+namespace mv {
+
+struct kthread_t;
+
+struct kmutex_t {
+    DLLIST waiters;
+    kthread_t* owner;
+};
+
+void mutex_init(kmutex_t* m);
+void kthread_obtain_internal(kmutex_t* m, int verbose);
+void kthread_release_internal(kmutex_t* m, int verbose);
+inline void mutex_lock(kmutex_t* m) { kthread_obtain_internal(m, 0); }
+inline void mutex_unlock(kmutex_t* m) { kthread_release_internal(m, 0); }
+
+class mutex_guard {
+  public:
+    explicit mutex_guard(kmutex_t* m) : _mutex(m) { mutex_lock(m); }
+    ~mutex_guard() { mutex_unlock(_mutex); }
+    mutex_guard(const mutex_guard&) = delete;
+    mutex_guard& operator=(const mutex_guard&) = delete;
+
+  private:
+    kmutex_t* _mutex;
+};
+
+// A trace of ten lines, off by default: mode 1 records, higher modes print at once.
+void mutex_trace_mode(int mode);
+void mutex_vtrace(const char* f, format_args args);
+template <class... A>
+void mutex_trace(format_text<A...> f, A... a) {
+    FORMAT_FORWARD(mutex_vtrace);
+}
+void mutex_trace_dump();
+
+// Takes back the wait of a thread that is about to be killed.
+void mutex_withdraw(kthread_t* t);
+
+}  // namespace mv

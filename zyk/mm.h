@@ -1,0 +1,22 @@
+// The memory map: which effective address reaches which physical one. Mappings are records; the page table is
+// filled on first access by the storage exceptions.
+#pragma once
+#include "board/door.h"
+#include "lib/util/types.h"
+
+namespace mv {
+
+// Mapping flags: the low bits of a page-table entry's second word.
+enum : u32 { MM_READ_WRITE = 2, MM_READ_ONLY = 3, MM_GUARDED = 8, MM_COHERENT = 0x10, MM_UNCACHED = 0x20 };
+enum : u32 { MM_IO = MM_UNCACHED | MM_GUARDED | MM_READ_WRITE };
+
+void mm_init(u32 base, u32 size, u32 page_memory_size);
+u32 mm_top();  // the end of memory
+void direct_map(u32 pa_high, u32 va, u32 size, u32 flags);
+u32 vm_map(u32 pa_high, u32 pa_low, u32 size, u32 flags);  // 0xFFFFFFFF when there is no room
+u32 vm_map_io(u32 pa_high, u32 pa_low, u32 size);
+u32 vm_map_mem(u32 pa_high, u32 pa_low, u32 size);
+void mm_protect(u32 va, u32 size, u32 flags);
+void page_fault(u32 address, exception_frame* frame);
+
+}  // namespace mv
