@@ -15,4 +15,7 @@ struct Window {
 };
 Window bus_find(uint64_t address);
 
+// The address of a byte in some device's memory(); stops the program when no device has it.
+uint64_t bus_address_of(const void* pointer);
+
 }  // namespace board

@@ -1,4 +1,4 @@
-// The processor: special registers, exceptions, address translation, contexts. Its firmware side is board/door.h.
+// The processor: special registers, exceptions, address translation. Its firmware side is board/door.h.
 #pragma once
 #include "board/door.h"
 
@@ -10,5 +10,11 @@ void cpu_external_interrupt(bool pending);
 // Takes an exception with a given frame, as an instruction that fails would: SRR0 and the registers are the
 // caller's. Returns when the handler has returned.
 void cpu_raise(uint32_t vector, door::exception_frame& frame);
+
+// The bus has changed: which device answers where is looked up anew.
+void cpu_forget_windows();
+
+// A host access to an address that nothing stands behind, as the storage exception it is on the card.
+[[noreturn]] void cpu_wild_access(uint64_t address, uint64_t instruction, uint64_t frame);
 
 }  // namespace board

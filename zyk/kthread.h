@@ -43,12 +43,13 @@ struct kthread_t {
 
 // Created ready, and run at once when more urgent than the caller; 0x20000 bytes of stack unless stated.
 int kthread_create(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg);
-int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_bytes);
+int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size);
 // For use before kernel_start: nothing is switched.
-int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_bytes);
+int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size);
 int kthread_create_early(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg);
 // Sets a record up without starting it (state KTHREAD_ALLOCATED); kthread_restart makes it run.
-void kthread_allocate(kthread_t* t, const char* name, u32 stack_bytes);
+void kthread_allocate(kthread_t* t, const char* name, u32 stack_size);
+void kthread_rename(kthread_t* t, const char* name);  // at most 16 characters count
 // Runs the entry afresh on the thread's own stack.
 int kthread_restart(kthread_t* t, int prio, kthread_entry entry, void* arg);
 

@@ -1,0 +1,23 @@
+// What the processor's source files share. Nobody else includes this.
+#pragma once
+#include "board/clock.h"
+#include "board/door.h"
+
+namespace board {
+
+enum : uint32_t { ATTENTION_EXTERNAL = 1, ATTENTION_DECREMENTER = 2 };
+constexpr uint64_t ACCESS_TICKS = 5;  // a register access or a time-base read: 50 ns
+
+extern uint32_t cpu_attention;  // exceptions that wait for MSR[EE]
+extern uint32_t cpu_spr[1024];
+
+void cpu_take_interrupts();
+
+// Time passes; due events run and pending interrupts are taken. The last step of a door call.
+inline void cpu_pass(uint64_t ticks) {
+    clock_now += ticks;
+    if (clock_now >= clock_next_event) [[unlikely]] clock_run_due();
+    if (cpu_attention && (door::msr & door::MSR_EE)) [[unlikely]] cpu_take_interrupts();
+}
+
+}  // namespace board

@@ -1,0 +1,91 @@
+// The card's memory: one array at a fixed place below 2 GiB is the firmware's page memory, and physical addresses
+// there reach it, the program and its statics.
+#include "board/memory.h"
+
+#include <link.h>
+#include <sys/mman.h>
+
+#include <cstring>
+
+#include "board/bus.h"
+#include "board/door.h"
+
+constexpr uint32_t PAGE_MEMORY = 0x20000000, PAGE_MEMORY_END = 0x7FFF0000;
+[[gnu::section(".board_ram,\"aw\",@nobits#")]] static uint8_t board_ram[PAGE_MEMORY_END - PAGE_MEMORY];
+
+extern "C" const ElfW(Ehdr) __ehdr_start;
+
+namespace board {
+
+namespace {
+
+struct Image {
+    uintptr_t start = uintptr_t(&__ehdr_start);
+    uintptr_t readonly_end = 0, end = 0;
+    Image() {
+        auto* segment = reinterpret_cast<const ElfW(Phdr)*>(start + __ehdr_start.e_phoff);
+        for (int i = 0; i < __ehdr_start.e_phnum; ++i, ++segment) {
+            const uintptr_t segment_end = segment->p_vaddr + segment->p_memsz;
+            if (segment->p_type != PT_LOAD || segment_end > PAGE_MEMORY) continue;
+            if (!(segment->p_flags & PF_W) && segment_end > readonly_end) readonly_end = segment_end;
+            if (segment_end > end) end = segment_end;
+        }
+    }
+};
+
+const Image& image() {
+    static const Image found;
+    return found;
+}
+
+class Memory : public Device {
+    static bool backed(uint64_t address, unsigned size) {
+        return (address >= image().start && address + size <= image().end) ||
+               (address >= PAGE_MEMORY && address + size <= PAGE_MEMORY_END);
+    }
+    uint64_t read(uint64_t address, unsigned size) override {
+        uint64_t value = 0;
+        if (backed(address, size)) std::memcpy(&value, reinterpret_cast<void*>(address), size);
+        return value;
+    }
+    void write(uint64_t address, unsigned size, uint64_t value) override {
+        if (backed(address, size) && address >= image().readonly_end)
+            std::memcpy(reinterpret_cast<void*>(address), &value, size);
+    }
+};
+
+}  // namespace
+
+Device& memory() {
+    static auto* device = new Memory;
+    return *device;
+}
+
+}  // namespace board
+
+namespace door {
+
+uint32_t image_readonly_end() { return uint32_t(board::image().readonly_end); }
+uint32_t image_end() { return to_address(board_ram); }
+
+void cache_zero(void* start, uint32_t bytes) {
+    const auto first = (uintptr_t(start) + 4095) & ~uintptr_t(4095), last = (uintptr_t(start) + bytes) & ~uintptr_t(4095);
+    if (first < PAGE_MEMORY || last > PAGE_MEMORY_END || last <= first) {
+        std::memset(start, 0, bytes);
+        return;
+    }
+    // Whole pages go back to the host, which hands out zeros.
+    std::memset(start, 0, first - uintptr_t(start));
+    madvise(reinterpret_cast<void*>(first), last - first, MADV_DONTNEED);
+    std::memset(reinterpret_cast<void*>(last), 0, uintptr_t(start) + bytes - last);
+}
+
+uint32_t to_address_far(const void* pointer) { return uint32_t(board::bus_address_of(pointer)); }
+
+void* to_pointer_far(uint32_t address) {
+    const board::Window window = board::bus_find(address);
+    uint8_t* memory = window.device->memory();
+    return memory ? memory + (address - window.base) : nullptr;
+}
+
+}  // namespace door

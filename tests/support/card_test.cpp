@@ -1,0 +1,74 @@
+#include "tests/support/card_test.h"
+
+#include <unistd.h>
+
+#include "board/duart.h"
+#include "bsp/console.h"
+#include "sw/board_support.h"
+#include "zyk/clock.h"
+#include "zyk/exception.h"
+#include "zyk/kernel.h"
+#include "zyk/kthread.h"
+#include "zyk/timebase.h"
+
+namespace mv {
+
+static std::string& printed_text() {
+    static auto* text = new std::string;
+    return *text;
+}
+
+CardTest::CardTest() {
+    alarm(60);  // a hang inside one door call never reaches the card's own time limit
+}
+
+const std::string& CardTest::console() { return printed_text(); }
+void CardTest::clear_console() { printed_text().clear(); }
+void CardTest::type(const std::string& keys) { board::duart_type(0, keys); }
+
+void CardTest::spin_us(uint64_t us) {
+    for (const u64 end = tb_now_us() + us; tb_now_us() < end;) cpu_relax();
+}
+
+static void start_board() {
+    board::duart_output(0, [](char c) { printed_text() += c; });
+    exception_vectors_install();
+    bus_frequency = 400'000'000;
+    console_uart_init();
+}
+
+static void boot(void* body) {
+    start_board();
+    (*static_cast<Body*>(body))();
+}
+
+static u32 test_thread(void* body) {
+    (*static_cast<Body*>(body))();
+    board::card_end(board::End::FINISHED);
+}
+
+static void boot_kernel(void* body) {
+    start_board();
+    kernel_init(bus_frequency / 4, 0x80000000);
+    static kthread_t thread;
+    kthread_create_init(&thread, "test", 21, test_thread, body, 0x40000);
+    kernel_start();
+}
+
+board::End CardTest::end_of_boot(Body body) { return board::card_run(card, boot, &body); }
+board::End CardTest::end_of(Body body) { return board::card_run(card, boot_kernel, &body); }
+
+void CardTest::run(Body body) {
+    const board::End end = end_of(std::move(body));
+    EXPECT_EQ(end, board::End::FINISHED) << "The card ended before the test's body did. Its console:\n" << console();
+}
+
+void CardTest::expect_panic(const std::string& message, Body body) {
+    EXPECT_EQ(end_of(std::move(body)), board::End::RESET) << console();
+    const size_t report = console().find("panic");
+    ASSERT_NE(report, std::string::npos) << "No panic. The console:\n" << console();
+    const std::string line = console().substr(report, console().find('\r', report) - report);
+    EXPECT_NE(line.find(message), std::string::npos) << line;
+}
+
+}  // namespace mv

@@ -1,0 +1,14 @@
+// The main of every test program, and the sanitizers' options, which they find in an object file only.
+#include <gtest/gtest.h>
+
+extern "C" const char* __asan_default_options() {
+    return "detect_leaks=0:detect_stack_use_after_return=0:abort_on_error=0";
+}
+extern "C" const char* __ubsan_default_options() { return "print_stacktrace=1"; }
+
+int main(int argc, char** argv) {
+    testing::InitGoogleTest(&argc, argv);
+    const int result = RUN_ALL_TESTS();
+    fflush(nullptr);
+    _Exit(result);  // the firmware's statics and the card are never destroyed
+}

@@ -1,0 +1,43 @@
+#include "zyk/kernel.h"
+
+#include "zyk/atomic.h"
+#include "zyk/clock.h"
+#include "zyk/exception.h"
+#include "zyk/extintr_pic.h"
+#include "zyk/kthread.h"
+#include "zyk/mm.h"
+
+namespace mv {
+
+char** boot_envp;
+void* boot_auxv;
+void* boot_device_tree;
+
+void entry(int argc, char** argv, char** envp, void* auxv, void* device_tree) {
+    exception_vectors_install();
+    boot_envp = envp;
+    boot_auxv = auxv;
+    boot_device_tree = device_tree;
+    main(argc, argv, envp);
+    for (;;) cpu_nap();
+}
+
+void kernel_init_range(u32 timebase_hz, u32 base, u32 size, u32 page_memory_end) {
+    mm_init(base, size, page_memory_end);
+    atomic_init();
+    clock_init(timebase_hz);
+    runq_init();
+    mpic_reset();
+}
+
+void kernel_init_size(u32 timebase_hz, u32 size, u32 page_memory_end) {
+    kernel_init_range(timebase_hz, 0, size, page_memory_end);
+}
+
+void kernel_init(u32 timebase_hz, u32 memory_bytes) {
+    kernel_init_size(timebase_hz, memory_bytes, memory_bytes - 0x10000);
+}
+
+void kernel_start() { kthread_switch(SWITCH_BLOCKED); }
+
+}  // namespace mv
