@@ -59,7 +59,8 @@ uint64_t bus_address_of(const void* pointer) {
     const auto* byte = static_cast<const uint8_t*>(pointer);
     for (const Attached& a : windows()) {
         const uint8_t* memory = a.device->memory();
-        if (memory && byte >= memory && byte < memory + (a.end - a.address)) return a.address + (byte - memory);
+        if (memory && byte >= memory && byte < memory + (a.end - a.address))
+            return a.address + (byte - memory);
     }
     std::fprintf(stderr, "the card has no address for the host pointer %p\n", pointer);
     std::abort();

@@ -59,7 +59,8 @@ static void power_up(void* argument) {
 End card_run(const CardOptions& chosen, void (*function)(void*), void* argument) {
     static bool started = false;
     if (started) {
-        std::fprintf(stderr, "This process has had its card: the firmware's state is static. Run each test alone.\n");
+        std::fprintf(stderr,
+                     "This process has had its card: the firmware's state is static. Run each test alone.\n");
         std::abort();
     }
     started = true;

@@ -9,9 +9,9 @@
 namespace board {
 
 struct CardOptions {
-    std::string folder;                  // flash, CompactFlash, clock and environment; empty: none are kept
-    unsigned dip = 0;                    // DIP switches
-    unsigned product = 5;                // product code
+    std::string folder;    // flash, CompactFlash, clock and environment; empty: none are kept
+    unsigned dip = 0;      // DIP switches
+    unsigned product = 5;  // product code
     uint64_t time_limit = 600 * TICKS_PER_S;  // card time after which the card is stopped; 0: none
 };
 const CardOptions& card_options();

@@ -1,5 +1,5 @@
-// Card time, in ticks of the processor's time base (100 MHz), and the events that wait for it. Time moves only with
-// the processor's door calls, so every run is the same.
+// Card time, in ticks of the processor's time base (100 MHz), and the events that wait for it. Time moves
+// only with the processor's door calls, so every run is the same.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -12,8 +12,8 @@ constexpr uint64_t TICKS_PER_US = 100, TICKS_PER_MS = 100'000, TICKS_PER_S = 100
 class Event {
   public:
     explicit Event(std::function<void()> action) : _action(std::move(action)) {}
-    void at(uint64_t ticks);      // schedules it, or moves it
-    void in(uint64_t ticks);      // from now
+    void at(uint64_t ticks);  // schedules it, or moves it
+    void in(uint64_t ticks);  // from now
     void cancel();
     bool scheduled() const { return _scheduled; }
 

@@ -61,7 +61,8 @@ constexpr uint32_t PAGE = 4096;
 
 static const context* running = &board::host_context;
 
-// A context runs again: the sanitizer learns which stack it is on. The host's own stack is only known from here.
+// A context runs again: the sanitizer learns which stack it is on. The host's own stack is only known from
+// here.
 static void arrived(void* fake_stack) {
     const void* left_low = nullptr;
     size_t left_size = 0;
@@ -119,7 +120,7 @@ uint32_t stack_pointer() { return uint32_t(uintptr_t(__builtin_frame_address(0))
 }
 
 [[gnu::no_sanitize("address", "undefined")]] bool frame_read(uint32_t frame, uint32_t* back_chain,
-                                                              uint32_t* return_address) {
+                                                             uint32_t* return_address) {
     if (frame < running->stack_low || frame + 16 > running->stack_low + running->stack_size || frame % 8)
         return false;
     const auto words = reinterpret_cast<const uintptr_t*>(uintptr_t(frame));

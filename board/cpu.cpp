@@ -1,4 +1,5 @@
-// Registers, exceptions and interrupts of the processor. Translation and device accesses: board/translation.cpp.
+// Registers, exceptions and interrupts of the processor. Translation and device accesses:
+// board/translation.cpp.
 #include "board/cpu.h"
 
 #include <cstdio>
@@ -115,14 +116,17 @@ void msr_write(uint32_t value) {
 
 uint32_t spr_read(uint32_t number) {
     switch (number) {
-        case SPR_DEC: return decrementer_read();
-        case SPR_TBU: return uint32_t(clock_now >> 32);
+        case SPR_DEC:
+            return decrementer_read();
+        case SPR_TBU:
+            return uint32_t(clock_now >> 32);
         case SPR_TBL: {
             const uint32_t value = uint32_t(clock_now);
             cpu_pass(ACCESS_TICKS);
             return value;
         }
-        default: return cpu_spr[number & 1023];
+        default:
+            return cpu_spr[number & 1023];
     }
 }
 

@@ -16,8 +16,10 @@ void cpu_take_interrupts();
 // Time passes; due events run and pending interrupts are taken. The last step of a door call.
 inline void cpu_pass(uint64_t ticks) {
     clock_now += ticks;
-    if (clock_now >= clock_next_event) [[unlikely]] clock_run_due();
-    if (cpu_attention && (door::msr & door::MSR_EE)) [[unlikely]] cpu_take_interrupts();
+    if (clock_now >= clock_next_event) [[unlikely]]
+        clock_run_due();
+    if (cpu_attention && (door::msr & door::MSR_EE)) [[unlikely]]
+        cpu_take_interrupts();
 }
 
 }  // namespace board

@@ -1,5 +1,6 @@
-// A device of the virtual card: what answers in a window of physical addresses. Devices never call the firmware or
-// the door; they change lines and registers, and the processor takes interrupts when the door call ends.
+// A device of the virtual card: what answers in a window of physical addresses. Devices never call the
+// firmware or the door; they change lines and registers, and the processor takes interrupts when the door
+// call ends.
 #pragma once
 #include <cstdint>
 

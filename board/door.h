@@ -44,17 +44,36 @@ enum : uint32_t {  // MSR
     MSR_RI = 0x00000002,
 };
 enum : uint32_t {  // special-purpose registers with a meaning of their own; the others keep what is written
-    SPR_DSISR = 18, SPR_DAR = 19, SPR_DEC = 22, SPR_SDR1 = 25, SPR_SRR0 = 26, SPR_SRR1 = 27,
-    SPR_TBL = 268, SPR_TBU = 269, SPR_PVR = 287,
-    SPR_IBAT0U = 528, SPR_DBAT0U = 536, SPR_IBAT4U = 560, SPR_DBAT4U = 568,
-    SPR_DMISS = 976, SPR_DCMP = 977, SPR_HASH1 = 978, SPR_HASH2 = 979, SPR_IMISS = 980, SPR_ICMP = 981, SPR_RPA = 982,
-    SPR_HID0 = 1008, SPR_HID1 = 1009, SPR_DABR = 1013, SPR_MSSSR0 = 1015,
+    SPR_DSISR = 18,
+    SPR_DAR = 19,
+    SPR_DEC = 22,
+    SPR_SDR1 = 25,
+    SPR_SRR0 = 26,
+    SPR_SRR1 = 27,
+    SPR_TBL = 268,
+    SPR_TBU = 269,
+    SPR_PVR = 287,
+    SPR_IBAT0U = 528,
+    SPR_DBAT0U = 536,
+    SPR_IBAT4U = 560,
+    SPR_DBAT4U = 568,
+    SPR_DMISS = 976,
+    SPR_DCMP = 977,
+    SPR_HASH1 = 978,
+    SPR_HASH2 = 979,
+    SPR_IMISS = 980,
+    SPR_ICMP = 981,
+    SPR_RPA = 982,
+    SPR_HID0 = 1008,
+    SPR_HID1 = 1009,
+    SPR_DABR = 1013,
+    SPR_MSSSR0 = 1015,
 };
 enum : uint32_t { HID0_NAP = 0x00800000, HID0_STEN = 0x01000000 };
 
 extern uint32_t msr;  // read it with msr_read
 inline uint32_t msr_read() { return msr; }
-void msr_write(uint32_t value);  // takes what is pending when it switches interrupts on
+void msr_write(uint32_t value);      // takes what is pending when it switches interrupts on
 uint32_t spr_read(uint32_t number);  // reading SPR_TBL takes 50 ns
 void spr_write(uint32_t number, uint32_t value);
 uint32_t segment_read(uint32_t segment);
@@ -76,20 +95,22 @@ struct exception_vector {
     uint32_t vector;  // 0x100 ... 0x1400
     exception_handler handler;
 };
-// The vectors of the program image: in force from its first instruction on. An exception without a handler is a
-// program exception (0x700).
+// The vectors of the program image: in force from its first instruction on. An exception without a handler is
+// a program exception (0x700).
 void vectors_install(const exception_vector* table, uint32_t count);
 // The sc instruction with `number` in r0; returns r3.
 uint32_t system_call(uint32_t number);
 
-// ---- Floating point and AltiVec. Naming a unit's registers uses it: without MSR[FP] or MSR[VEC] the processor
-// first raises the unavailable exception.
+// ---- Floating point and AltiVec. Naming a unit's registers uses it: without MSR[FP] or MSR[VEC] the
+// processor first raises the unavailable exception.
 struct alignas(32) float_registers {
     uint64_t f[32];
     uint64_t fpscr;
 };
 struct alignas(32) vector_registers {
-    struct { uint64_t high, low; } v[32], vscr;
+    struct {
+        uint64_t high, low;
+    } v[32], vscr;
 };
 float_registers& float_unit();
 vector_registers& vector_unit();
@@ -116,8 +137,8 @@ struct context {
 };
 // Frames are larger here than on the card: how much memory a stack of `asked` bytes needs.
 uint32_t stack_bytes(uint32_t asked);
-// Makes the lowest page of a stack untouchable, so that an overrun is seen at once; `release` undoes it before
-// the memory goes back.
+// Makes the lowest page of a stack untouchable, so that an overrun is seen at once; `release` undoes it
+// before the memory goes back.
 void stack_guard(uint32_t stack_low);
 void stack_release(uint32_t stack_low, uint32_t size);
 // A context that enters `start(argument)` at `top`, inside the stack, when it is first switched to.
@@ -125,7 +146,7 @@ void context_make(context* c, uint32_t stack_low, uint32_t stack_size, uint32_t 
                   void* argument);
 // Saves the running context (none: it is dropped) and resumes another.
 void context_switch(context* save, const context* resume);
-uint32_t stack_pointer();  // of the running context
+uint32_t stack_pointer();                                // of the running context
 void call_with_frame(void (*function)(uint32_t frame));  // with the address of the caller's stack frame
 // The frame before `frame` and its return address, as long as the chain stays inside the current stack.
 bool frame_read(uint32_t frame, uint32_t* back_chain, uint32_t* return_address);

@@ -1,5 +1,5 @@
-// The card's memory: one array at a fixed place below 2 GiB is the firmware's page memory, and physical addresses
-// there reach it, the program and its statics.
+// The card's memory: one array at a fixed place below 2 GiB is the firmware's page memory, and physical
+// addresses there reach it, the program and its statics.
 #include "board/memory.h"
 
 #include <link.h>
@@ -69,7 +69,8 @@ uint32_t image_readonly_end() { return uint32_t(board::image().readonly_end); }
 uint32_t image_end() { return to_address(board_ram); }
 
 void cache_zero(void* start, uint32_t bytes) {
-    const auto first = (uintptr_t(start) + 4095) & ~uintptr_t(4095), last = (uintptr_t(start) + bytes) & ~uintptr_t(4095);
+    const auto first = (uintptr_t(start) + 4095) & ~uintptr_t(4095),
+               last = (uintptr_t(start) + bytes) & ~uintptr_t(4095);
     if (first < PAGE_MEMORY || last > PAGE_MEMORY_END || last <= first) {
         std::memset(start, 0, bytes);
         return;

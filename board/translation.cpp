@@ -1,5 +1,5 @@
-// Address translation through the firmware's page table, with a small cache in front, and the device accesses that
-// go through it.
+// Address translation through the firmware's page table, with a small cache in front, and the device accesses
+// that go through it.
 #include <cstring>
 
 #include "board/bus.h"
@@ -26,9 +26,7 @@ struct CachedPage {
 static CachedPage cached_pages[256];
 static uint32_t segments[16];
 
-static uint32_t key_of(uint32_t address) {
-    return PTE_VALID | (msr & MSR_DR ? 0x100000 : 0) | address >> 12;
-}
+static uint32_t key_of(uint32_t address) { return PTE_VALID | (msr & MSR_DR ? 0x100000 : 0) | address >> 12; }
 static CachedPage& slot_of(uint32_t address) { return cached_pages[(address >> 12 ^ address >> 20) & 0xFF]; }
 
 void cpu_forget_windows() {
@@ -117,7 +115,8 @@ static CachedPage& translate_slowly(uint32_t address, bool store) {
 
 static inline CachedPage& translate(uint32_t address, bool store) {
     CachedPage& page = slot_of(address);
-    if (page.key == key_of(address) && (page.writable || !store)) [[likely]] return page;
+    if (page.key == key_of(address) && (page.writable || !store)) [[likely]]
+        return page;
     return translate_slowly(address, store);
 }
 
@@ -127,8 +126,8 @@ static bool watched(uint32_t address, bool store) {
     return (dabr & (store ? 2 : 1)) && ((dabr ^ address) & ~7u) == 0 && !(dabr & 4) == !(msr & MSR_DR);
 }
 
-// Raises the exception with the instruction that the access would be: r3 the value, r4 the address. The handler
-// performs it and steps over it, or the access is tried again.
+// Raises the exception with the instruction that the access would be: r3 the value, r4 the address. The
+// handler performs it and steps over it, or the access is tried again.
 static uint32_t watch(uint32_t address, unsigned size, bool store, uint32_t value) {
     static const uint32_t loads[] = {34, 40, 32}, stores[] = {38, 44, 36};  // lbz lhz lwz, stb sth stw
     static uint32_t instruction;
@@ -137,8 +136,7 @@ static uint32_t watch(uint32_t address, unsigned size, bool store, uint32_t valu
     frame.gpr[3] = value;
     frame.gpr[4] = address;
     const uint32_t here = frame.srr0 = to_address(&instruction);
-    while (frame.srr0 == here)
-        storage_exception(address, DSISR_WATCH | (store ? DSISR_STORE : 0), frame);
+    while (frame.srr0 == here) storage_exception(address, DSISR_WATCH | (store ? DSISR_STORE : 0), frame);
     return frame.gpr[3];
 }
 

@@ -1,5 +1,5 @@
-// Console output: one character at a time into the first UART, from any context. A line feed goes out as a carriage
-// return at once and the line feed itself before the next character.
+// Console output: one character at a time into the first UART, from any context. A line feed goes out as a
+// carriage return at once and the line feed itself before the next character.
 #pragma once
 #include "lib/util/types.h"
 

@@ -1,5 +1,5 @@
-// The 1 ms tick, timeouts and sleeps. A timeout record belongs to one thread, which completes or cancels it before
-// it arms it again. A wait with a time limit:
+// The 1 ms tick, timeouts and sleeps. A timeout record belongs to one thread, which completes or cancels it
+// before it arms it again. A wait with a time limit:
 //     timeout_in_ms(&limit, 50);
 //     procure_object* set[] = {&event, timeout_event(&limit)};
 //     if (procure(2, set, "p:event") == 0) timeout_cancel(&limit); else timeout_complete(&limit);

@@ -1,5 +1,5 @@
-// Critical sections: external and decrementer interrupts are off on the one core. They nest: only the outermost
-// one switches interrupts on again. Every kernel structure is changed inside one and nowhere else.
+// Critical sections: external and decrementer interrupts are off on the one core. They nest: only the
+// outermost one switches interrupts on again. Every kernel structure is changed inside one and nowhere else.
 #pragma once
 #include "board/door.h"
 #include "lib/util/types.h"

@@ -1,5 +1,6 @@
-// The kernel's doubly linked list, the queue of every wait and run queue. Nodes and headers carry check words; an
-// operation outside a critical section, or one that finds a damaged word, complains on the console and carries on.
+// The kernel's doubly linked list, the queue of every wait and run queue. Nodes and headers carry check
+// words; an operation outside a critical section, or one that finds a damaged word, complains on the console
+// and carries on.
 #pragma once
 #include "lib/util/types.h"
 
@@ -28,7 +29,8 @@ DLLIST_node* DLLIST_REMHEAD(DLLIST* l);  // null when empty
 void DLLIST_remove(DLLIST* l, DLLIST_node* n);
 void DLLIST_insertafter(DLLIST* l, DLLIST_node* n, DLLIST_node* neighbour);
 void DLLIST_insertbefore(DLLIST* l, DLLIST_node* n, DLLIST_node* neighbour);
-void DLLIST_insert(DLLIST* l, DLLIST_node* n, DLLIST_compare compare);  // equal elements keep their arrival order
+void DLLIST_insert(DLLIST* l, DLLIST_node* n,
+                   DLLIST_compare compare);  // equal elements keep their arrival order
 void DLLIST_dump(const DLLIST* l, DLLIST_describe describe);
 
 // Complains when interrupts are on; `operation` is the name it gives.

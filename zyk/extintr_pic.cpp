@@ -9,7 +9,7 @@
 namespace mv {
 
 constexpr u32 MPIC = 0xE0040000;
-constexpr u32 CTPR = 0x80, IACK = 0xA0, EOI = 0xB0, GCR = 0x1020, SVR = 0x10E0;  // registers
+constexpr u32 CTPR = 0x80, IACK = 0xA0, EOI = 0xB0, GCR = 0x1020, SVR = 0x10E0;   // registers
 constexpr u32 MASKED = 0x80000000, ACTIVE_HIGH = 0x00800000, LEVEL = 0x00400000;  // bits of a source's VPR
 constexpr u32 SPURIOUS = 0xFFFF;
 constexpr u32 STACK = 0x20000;
@@ -65,11 +65,16 @@ static u32 vpr_of(int irq) {
 
 static u32 sense_of(int irq, int mode) {
     switch (mode) {
-        case 1: return LEVEL;
-        case 2: return ACTIVE_HIGH | LEVEL;
-        case 3: return 0;
-        case 4: return ACTIVE_HIGH;
-        default: return range_of(irq).sense;
+        case 1:
+            return LEVEL;
+        case 2:
+            return ACTIVE_HIGH | LEVEL;
+        case 3:
+            return 0;
+        case 4:
+            return ACTIVE_HIGH;
+        default:
+            return range_of(irq).sense;
     }
 }
 
@@ -179,7 +184,8 @@ void external_interrupt_entry(exception_frame* frame) {
         v->in_service = true;
         mask(v->irq);
         mpic_write(EOI, 0);
-        // More urgent than the interrupted thread, so it runs at once; this loop goes on when that thread does.
+        // More urgent than the interrupted thread, so it runs at once; this loop goes on when that thread
+        // does.
         kthread_restart(&v->thread, v->prio, interrupt_body, v);
     }
 }

@@ -1,5 +1,5 @@
-// Kernel mutexes: not recursive, handed over to the most urgent waiter. Locking one twice or releasing somebody
-// else's panics.
+// Kernel mutexes: not recursive, handed over to the most urgent waiter. Locking one twice or releasing
+// somebody else's panics.
 #pragma once
 #include "lib/util/format.h"
 #include "zyk/dllist.h"

@@ -102,7 +102,8 @@ int kthread_restart(kthread_t* t, int prio, kthread_entry entry, void* arg) {
     return 0;
 }
 
-int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size) {
+int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg,
+                         u32 stack_size) {
     kthread_allocate(t, name, stack_size);
     return kthread_restart(t, prio, entry, arg);
 }
@@ -111,7 +112,8 @@ int kthread_create(kthread_t* t, const char* name, int prio, kthread_entry entry
     return kthread_create_stack(t, name, prio, entry, arg, DEFAULT_STACK);
 }
 
-int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size) {
+int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg,
+                        u32 stack_size) {
     kthread_allocate(t, name, stack_size);
     critical_section guard;
     make_runnable(t, prio, entry, arg);
@@ -172,7 +174,7 @@ void kthread_switch(int reason) {
     kthread_t* next = kthread_pick_next(reason);
     if (next == current) return;
     reservation_cancel();
-    msr_write(msr_read() & ~(MSR_FP | MSR_VEC));  // the next use of a unit traps, see lazy_units.cpp
+    msr_write(msr_read() & ~(MSR_FP | MSR_VEC));          // the next use of a unit traps, see lazy_units.cpp
     context* save = current ? &current->saved : nullptr;  // nothing is kept of the idle loop
     current = next;
     if (next) {

@@ -1,5 +1,5 @@
-// Kernel threads: 32 fixed priorities, 0 the most urgent; equals take turns every millisecond. A thread's record
-// is storage of its creator for the life of the system.
+// Kernel threads: 32 fixed priorities, 0 the most urgent; equals take turns every millisecond. A thread's
+// record is storage of its creator for the life of the system.
 #pragma once
 #include "board/door.h"
 #include "lib/util/types.h"
@@ -28,24 +28,26 @@ struct kthread_t {
     u32 state;
     s32 prio;
     u32 exit_value;
-    char name[16];  // not always terminated: print with %.16s
+    [[gnu::nonstring]] char name[16];  // not always terminated: print with %.16s
     u64 run_ticks;
     u64 switched_in;
     kthread_t* prev;  // all threads, in creation order
     kthread_t* next;
     kthread_t* joining;
     const char* reason;
-    u32 stack_size;  // as asked for; the memory is stack_bytes(stack_size) long
-    u32 stack;       // lowest address
+    u32 stack_size;         // as asked for; the memory is stack_bytes(stack_size) long
+    u32 stack;              // lowest address
     procure_wait* procure;  // what a blocked thread waits on, for kthread_kill
     mutex_wait* mutex;
 };
 
 // Created ready, and run at once when more urgent than the caller; 0x20000 bytes of stack unless stated.
 int kthread_create(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg);
-int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size);
+int kthread_create_stack(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg,
+                         u32 stack_size);
 // For use before kernel_start: nothing is switched.
-int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg, u32 stack_size);
+int kthread_create_init(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg,
+                        u32 stack_size);
 int kthread_create_early(kthread_t* t, const char* name, int prio, kthread_entry entry, void* arg);
 // Sets a record up without starting it (state KTHREAD_ALLOCATED); kthread_restart makes it run.
 void kthread_allocate(kthread_t* t, const char* name, u32 stack_size);

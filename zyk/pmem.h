@@ -4,8 +4,8 @@
 
 namespace mv {
 
-u32 pmem_init(u32 base, u32 size, u32 reserve);  // returns the first managed address
-u32 pmem_alloc_page();                           // 0 when there is none
+u32 pmem_init(u32 base, u32 size, u32 reserve);                // returns the first managed address
+u32 pmem_alloc_page();                                         // 0 when there is none
 u32 pmem_alloc_range(u32 size, u32 align, u32 low, u32 high);  // panics when there is none
 u32 pmem_alloc(u32 size, u32 align);
 void pmem_free(u32 addr, u32 size);

@@ -1,5 +1,5 @@
-// Counting semaphores. A thread waits on up to 32 of them at once and learns which one woke it; a wait with a time
-// limit is a wait on an object and a timeout's event (see zyk/clock.h). Never wait in exception context.
+// Counting semaphores. A thread waits on up to 32 of them at once and learns which one woke it; a wait with a
+// time limit is a wait on an object and a timeout's event (see zyk/clock.h). Never wait in exception context.
 #pragma once
 #include "zyk/dllist.h"
 
@@ -11,8 +11,8 @@ struct procure_object {
 };
 
 void procure_object_init(procure_object* o, int count);  // 0 for an event, 1 for a lock
-// Takes one signal of the first object that has one, or waits; returns its index. Null objects are passed over.
-// `reason` must outlive the wait: it shows in the thread table of a panic.
+// Takes one signal of the first object that has one, or waits; returns its index. Null objects are passed
+// over. `reason` must outlive the wait: it shows in the thread table of a panic.
 int procure(int n, procure_object** objects, const char* reason);
 // Gives each object one signal; with `resched` a more urgent thread that woke runs at once.
 int procure_signal(int n, procure_object** objects, int resched);

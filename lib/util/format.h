@@ -1,7 +1,7 @@
 // The system's one formatted printer. Conversions: d i u x X o c s p f %, with the flags - 0 + blank #, width
-// and precision (digits or *). Every argument carries its own width, so that %d, %lu and %qx print a 32-bit and
-// a 64-bit value alike; lengths (h hh l ll q z) are read over. A text that does not fit its arguments does not
-// compile. Never uses the heap and works before the kernel runs.
+// and precision (digits or *). Every argument carries its own width, so that %d, %lu and %qx print a 32-bit
+// and a 64-bit value alike; lengths (h hh l ll q z) are read over. A text that does not fit its arguments
+// does not compile. Never uses the heap and works before the kernel runs.
 #pragma once
 #include <type_traits>
 
@@ -26,8 +26,8 @@ struct format_arg {
     constexpr format_arg(const char* v) : kind(TEXT), size(8), text(v) {}
     format_arg(const u8* v) : kind(TEXT), size(8), text(reinterpret_cast<const char*>(v)) {}
     template <class T>
-        requires(std::is_integral_v<T> || std::is_enum_v<T>)
-    constexpr format_arg(T v) : kind(T(-1) < T(0) ? SIGNED : UNSIGNED), size(sizeof(T)), bits(u64(v)) {}
+    requires(std::is_integral_v<T> || std::is_enum_v<T>) constexpr format_arg(T v)
+        : kind(T(-1) < T(0) ? SIGNED : UNSIGNED), size(sizeof(T)), bits(u64(v)) {}
     template <class T>
     constexpr format_arg(T* v) : kind(POINTER), size(8), pointer(v) {}
     constexpr format_arg(std::nullptr_t) : kind(POINTER), size(8), pointer(nullptr) {}
@@ -79,12 +79,28 @@ constexpr void format_check(const char* f, const format_arg::kind_t* kinds, u32 
         }
         while (*f == 'h' || *f == 'l' || *f == 'q' || *f == 'z') ++f;
         switch (*f) {
-            case 'd': case 'i': case 'u': case 'x': case 'X': case 'o': case 'c': take(integer); break;
-            case 's': take([](format_arg::kind_t k) { return k == format_arg::TEXT; }); break;
-            case 'f': take([](format_arg::kind_t k) { return k == format_arg::REAL; }); break;
-            case 'p': take([](format_arg::kind_t k) { return k != format_arg::REAL; }); break;
-            case '%': break;
-            default: format_has_an_unknown_conversion();
+            case 'd':
+            case 'i':
+            case 'u':
+            case 'x':
+            case 'X':
+            case 'o':
+            case 'c':
+                take(integer);
+                break;
+            case 's':
+                take([](format_arg::kind_t k) { return k == format_arg::TEXT; });
+                break;
+            case 'f':
+                take([](format_arg::kind_t k) { return k == format_arg::REAL; });
+                break;
+            case 'p':
+                take([](format_arg::kind_t k) { return k != format_arg::REAL; });
+                break;
+            case '%':
+                break;
+            default:
+                format_has_an_unknown_conversion();
         }
         ++f;
     }
@@ -110,7 +126,7 @@ template <class... A>
 using format_text = format_text_for<std::type_identity_t<A>...>;
 
 // Calls `body(text, args)` with the packed arguments: the one line of which every printing function consists.
-#define FORMAT_FORWARD(call, ...)                                  \
+#define FORMAT_FORWARD(call, ...)                                   \
     const ::mv::format_arg packed_[] = {a..., ::mv::format_arg(0)}; \
     return call(__VA_ARGS__ __VA_OPT__(, ) f.text, ::mv::format_args{packed_, sizeof...(a)})
 

@@ -60,7 +60,8 @@ board::End CardTest::end_of(Body body) { return board::card_run(card, boot_kerne
 
 void CardTest::run(Body body) {
     const board::End end = end_of(std::move(body));
-    EXPECT_EQ(end, board::End::FINISHED) << "The card ended before the test's body did. Its console:\n" << console();
+    EXPECT_EQ(end, board::End::FINISHED) << "The card ended before the test's body did. Its console:\n"
+                                         << console();
 }
 
 void CardTest::expect_panic(const std::string& message, Body body) {

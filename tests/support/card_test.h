@@ -1,5 +1,5 @@
-// The fixture of every test that needs the card. State the card in `card`, then run a body on it; only bodies call
-// firmware, SetUp and TearDown never do. One card a test: ctest gives each test a process of its own.
+// The fixture of every test that needs the card. State the card in `card`, then run a body on it; only bodies
+// call firmware, SetUp and TearDown never do. One card a test: ctest gives each test a process of its own.
 //
 //     TEST_F(CardTest, SleepsAtLeastThatLong) {
 //         run([] { u64 start = uptime_ms(); sleep_ms(5); EXPECT_GE(uptime_ms(), start + 5); });
@@ -30,7 +30,8 @@ class CardTest : public testing::Test {
     // Runs the body on the boot stack, before the kernel: no threads, interrupts off.
     board::End end_of_boot(Body body);
 
-    // What the console has printed so far, as sent: a line ends with "\r", its "\n" follows before the next one.
+    // What the console has printed so far, as sent: a line ends with "\r", its "\n" follows before the next
+    // one.
     static const std::string& console();
     static void clear_console();
     static bool printed(const std::string& text) { return console().find(text) != std::string::npos; }
