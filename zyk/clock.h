@@ -15,6 +15,7 @@ struct timeout_t {
     procure_object event;
     u64 expiry;  // in time-base ticks
     u32 fired;
+    u32 check;  // address ^ 0xC10CCAFE while linked, the complement once unlinked
 };
 
 void clock_init(u32 hz);
@@ -35,6 +36,8 @@ void timeout_in_hz(timeout_t* t, u32 n);  // 1/n second
 inline procure_object* timeout_event(timeout_t* t) { return &t->event; }
 void timeout_complete(timeout_t* t);  // waits until it has fired, then unlinks it
 void timeout_cancel(timeout_t* t);    // unlinks it, fired or not
+// Cancels every timeout whose record lies in the memory of a thread that is about to be killed.
+void timeouts_withdraw(u32 low, u32 size);
 
 void sleep_ticks(u64 ticks);
 void sleep_us(u64 us);

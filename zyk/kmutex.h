@@ -30,6 +30,10 @@ class mutex_guard {
     kmutex_t* _mutex;
 };
 
+// The same with a line on the console for every wait and hand-over.
+inline void mutex_lock_verbose(kmutex_t* m) { kthread_obtain_internal(m, 1); }
+inline void mutex_unlock_verbose(kmutex_t* m) { kthread_release_internal(m, 1); }
+
 // A trace of ten lines, off by default: mode 1 records, higher modes print at once.
 void mutex_trace_mode(int mode);
 void mutex_vtrace(const char* f, format_args args);
@@ -38,6 +42,7 @@ void mutex_trace(format_text<A...> f, A... a) {
     FORMAT_FORWARD(mutex_vtrace);
 }
 void mutex_trace_dump();
+void mutex_describe_waiter(const DLLIST_node* n, char* text, u32 size);  // for DLLIST_dump
 
 // Takes back the wait of a thread that is about to be killed.
 void mutex_withdraw(kthread_t* t);

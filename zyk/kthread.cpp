@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "sw/board_support.h"
+#include "zyk/clock.h"
 #include "zyk/critical.h"
 #include "zyk/extintr_pic.h"
 #include "zyk/kmutex.h"
@@ -266,6 +267,7 @@ int kthread_kill(kthread_t* t) {
     leave_queues(t, state);
     wake_joiners(t);
     const u32 size = stack_bytes(t->stack_size);
+    timeouts_withdraw(t->stack, size);
     stack_release(t->stack, size);
     pmem_free(t->stack, size);
     t->stack = t->stack_size = 0;

@@ -56,6 +56,7 @@ void kthread_rename(kthread_t* t, const char* name);  // at most 16 characters c
 int kthread_restart(kthread_t* t, int prio, kthread_entry entry, void* arg);
 
 kthread_t* kthread_self();  // null before the start and while idle
+inline const char* kthread_name(const kthread_t* t) { return t ? t->name : "null"; }  // print with %.16s
 [[noreturn]] void kthread_exit(u32 value);
 int kthread_join(kthread_t* t);
 int kthread_kill(kthread_t* t);

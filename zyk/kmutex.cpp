@@ -1,0 +1,116 @@
+#include "zyk/kmutex.h"
+
+#include "zyk/critical.h"
+#include "zyk/kprintf.h"
+#include "zyk/kthread.h"
+#include "zyk/panic.h"
+
+namespace mv {
+
+// A waiting thread in a mutex's queue, on its own stack for as long as it waits.
+struct mutex_wait : DLLIST_node {
+    kthread_t* thread;
+    kmutex_t* mutex;
+    char reason[64];
+};
+
+// ---- The trace
+
+enum { TRACE_LINES = 10, TRACE_WIDTH = 50 };
+
+static struct {
+    int mode;
+    int next;  // the line to write next, so the oldest
+    char lines[TRACE_LINES][TRACE_WIDTH];
+} trace;
+
+void mutex_trace_mode(int mode) { trace.mode = mode; }
+
+void mutex_vtrace(const char* f, format_args args) {
+    if (!trace.mode) return;
+    critical_section guard;
+    char* line = trace.lines[trace.next];
+    const int used = ksnprintf(line, TRACE_WIDTH, "[%.16s]", kthread_name(kthread_self()));
+    kvsnprintf(line + used, TRACE_WIDTH - used, f, args);
+    if (trace.mode == 1)
+        trace.next = (trace.next + 1) % TRACE_LINES;
+    else
+        kprintf("%s\n", line);
+}
+
+void mutex_trace_dump() {
+    for (int i = 0; i < TRACE_LINES; ++i) kprintf("%s\n", trace.lines[(trace.next + i) % TRACE_LINES]);
+}
+
+void mutex_describe_waiter(const DLLIST_node* n, char* text, u32 size) {
+    const kthread_t* t = static_cast<const mutex_wait*>(n)->thread;
+    ksnprintf(text, size, "%d [%.16s]", t->prio, kthread_name(t));
+}
+
+// ---- The mutex
+
+void mutex_init(kmutex_t* m) {
+    DLLIST_init(&m->waiters);
+    m->owner = nullptr;
+}
+
+static int more_urgent(const DLLIST_node* node, const DLLIST_node* element) {
+    return static_cast<const mutex_wait*>(element)->thread->prio -
+           static_cast<const mutex_wait*>(node)->thread->prio;
+}
+
+[[gnu::noinline]] static void wait_for_mutex(kmutex_t* m, kthread_t* self, int verbose) {
+    mutex_wait wait;
+    wait.thread = self;
+    wait.mutex = m;
+    DLLIST_insert(&m->waiters, &wait, more_urgent);
+    if (verbose)
+        kprintf("%s: %p: about to block %.16s for %.16s\n", "kthread_obtain_internal", m, kthread_name(self),
+                kthread_name(m->owner));
+    ksnprintf(wait.reason, sizeof wait.reason, "on %p for %.16s", m, kthread_name(m->owner));
+    self->mutex = &wait;
+    kthread_block(self, wait.reason);
+    kthread_switch(SWITCH_BLOCKED);
+    self->reason = nullptr;  // the text ends with this frame
+}
+
+void kthread_obtain_internal(kmutex_t* m, int verbose) {
+    critical_section guard;
+    kthread_t* self = kthread_self();
+    if (!m->owner) {
+        m->owner = self;
+    } else if (m->owner == self) {
+        if (trace.mode) mutex_trace_dump();
+        panic("%s: already owns mutex %p", "kthread_obtain_internal", m);
+    } else {
+        wait_for_mutex(m, self, verbose);
+    }
+}
+
+void kthread_release_internal(kmutex_t* m, int verbose) {
+    critical_section guard;
+    kthread_t* self = kthread_self();
+    if (m->owner != self) {
+        if (trace.mode) mutex_trace_dump();
+        panic("%s: doesn't own mutex %p (%p does, not %p)", "kthread_release_internal", m, m->owner, self);
+    }
+    if (DLLIST_empty(&m->waiters)) {
+        m->owner = nullptr;
+        return;
+    }
+    kthread_t* heir = static_cast<mutex_wait*>(DLLIST_REMHEAD(&m->waiters))->thread;
+    if (verbose)
+        kprintf("%s: %p: switching ownership to %.16s from %.16s\n", "kthread_release_internal", m,
+                kthread_name(heir), kthread_name(self));
+    m->owner = heir;
+    heir->mutex = nullptr;
+    kthread_make_ready(heir);
+    kthread_switch(SWITCH_WAKE);
+}
+
+void mutex_withdraw(kthread_t* t) {
+    DLLIST_remove(&t->mutex->mutex->waiters, t->mutex);
+    t->mutex = nullptr;
+}
+
+}  // namespace mv
