@@ -1,0 +1,107 @@
+#include "board/terminal.h"
+
+#include <poll.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+
+#include "board/card.h"
+#include "board/duart.h"
+
+namespace board {
+
+constexpr char LEAVE_KEY = 0x1D;  // Ctrl-]
+
+static termios found;
+static bool raw = false;
+
+static void restore() {
+    if (raw) tcsetattr(STDIN_FILENO, TCSANOW, &found);
+    raw = false;
+}
+
+static void restore_and_die(int signal) {
+    restore();
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
+static void make_raw() {
+    if (tcgetattr(STDIN_FILENO, &found) != 0) return;  // keys from a file or a pipe
+    for (int signal : {SIGHUP, SIGINT, SIGTERM, SIGABRT}) std::signal(signal, restore_and_die);
+    termios keys = found;
+    keys.c_iflag &= ~tcflag_t(ICRNL | IXON);
+    keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG | IEXTEN);
+    raw = tcsetattr(STDIN_FILENO, TCSANOW, &keys) == 0;
+}
+
+// The firmware ends a line with a carriage return and sends the line feed before its next character. People
+// see the end of the line at once.
+static void show(char c, const std::string& stop_at) {
+    static char last = 0;
+    const bool seen = last == '\r' && (c == '\r' || c == '\n');
+    last = c;
+    if (seen) return;
+    if (c == '\r') c = '\n';
+    std::putchar(c);
+
+    static std::string recent;
+    recent += c;
+    if (recent.size() > stop_at.size()) recent.erase(0, 1);
+    if (!stop_at.empty() && recent == stop_at) card_end(End::FINISHED);
+}
+
+static void take_keys(int wait_ms) {
+    static int keyboard = STDIN_FILENO;  // -1 when it has ended
+    pollfd ready{keyboard, POLLIN, 0};
+    if (poll(&ready, 1, wait_ms) <= 0) return;
+    char keys[256];
+    const ssize_t count = read(keyboard, keys, sizeof keys);
+    if (count <= 0) keyboard = -1;
+    for (ssize_t i = 0; i < count; ++i) {
+        if (raw && keys[i] == LEAVE_KEY) card_end(End::FINISHED);
+        duart_type(0, {&keys[i], 1});
+    }
+}
+
+// How far the card's clock is ahead of the host's.
+static int ahead_ms() {
+    using namespace std::chrono;
+    static auto power_on = steady_clock::now();
+    const auto card_time = milliseconds(clock_now / TICKS_PER_MS);
+    const auto ahead = power_on + card_time - steady_clock::now();
+    if (ahead < milliseconds(-100)) power_on = steady_clock::now() - card_time;  // a debt that is forgotten
+    return int(ceil<milliseconds>(ahead).count());
+}
+
+// A card at rest leaves the host's processor at rest: it spends the time waiting for a key.
+static void keep_pace(bool paced) {
+    std::fflush(stdout);
+    int wait_ms;
+    do {
+        wait_ms = paced ? std::max(ahead_ms(), 0) : 0;
+        take_keys(wait_ms);
+    } while (wait_ms > 0);
+}
+
+void terminal_open(bool paced, const std::string& stop_at) {
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
+    make_raw();
+    duart_output(0, [stop_at](char c) { show(c, stop_at); });
+    static Event* pace;
+    pace = new Event([paced] {
+        keep_pace(paced);
+        pace->in(10 * TICKS_PER_MS);
+    });
+    pace->in(0);
+}
+
+void terminal_close() {
+    std::fflush(stdout);
+    restore();
+}
+
+}  // namespace board

@@ -1,0 +1,12 @@
+// The person at the card: the host's terminal on the first UART, and the host's clock that the card keeps to.
+// Raw keys go in, whole lines come out; Ctrl-] leaves.
+#pragma once
+#include <string>
+
+namespace board {
+
+// `paced`: the card waits for the host's clock. `stop_at`: ends the card once the console has printed it.
+void terminal_open(bool paced, const std::string& stop_at);
+void terminal_close();  // leaves the terminal as it was found
+
+}  // namespace board
