@@ -3,6 +3,7 @@
 #pragma once
 #include "board/door.h"
 #include "lib/util/types.h"
+#include "zyk/pagetable.h"
 
 namespace mv {
 
@@ -16,7 +17,11 @@ void direct_map(u32 pa_high, u32 va, u32 size, u32 flags);
 u32 vm_map(u32 pa_high, u32 pa_low, u32 size, u32 flags);  // 0xFFFFFFFF when there is no room
 u32 vm_map_io(u32 pa_high, u32 pa_low, u32 size);
 u32 vm_map_mem(u32 pa_high, u32 pa_low, u32 size);
-void mm_protect(u32 va, u32 size, u32 flags);
-void page_fault(u32 address, exception_frame* frame);
+void mm_protect(u32 va, u32 size, u32 flags);  // a range inside one mapping
+void mm_reenter(u32 start);  // the pages of the mapping that starts there, below 256 MB, fault once more
+void segment_install(u32 segment, pte_callback callback, void* argument);  // with a fresh VSID
+
+void page_fault(u32 address, exception_frame* frame);  // with translation off
+[[noreturn]] void page_fault_panic(u32 address, const exception_frame* frame, const char* why);
 
 }  // namespace mv
