@@ -1,0 +1,49 @@
+// Numbers kept within their bounds. The card's processor forgives a conversion out of range, others don't:
+// every real number that is not known to fit becomes an integer through to_integer.
+#pragma once
+#include <limits>
+#include <type_traits>
+
+#include "lib/util/types.h"
+
+namespace mv {
+
+template <class T>
+constexpr T min(T a, T b) {
+    return b < a ? b : a;
+}
+template <class T>
+constexpr T max(T a, T b) {
+    return a < b ? b : a;
+}
+template <class T>
+constexpr T clamp(T v, T low, T high) {
+    return v < low ? low : high < v ? high : v;
+}
+
+// Cuts the fraction off; what is out of range becomes the nearest T, not-a-number the lowest.
+template <class T>
+constexpr T to_integer(double v) {
+    constexpr T low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
+    return !(v > double(low)) ? low : v >= double(high) ? high : T(v);
+}
+
+// To the next multiple of a power of two.
+template <class T>
+constexpr T round_up(T v, std::type_identity_t<T> power) {
+    return (v + power - 1) & ~(power - 1);
+}
+
+// What a digit or letter counts in the bases up to 36; 36 for any other character.
+constexpr u32 digit_value(char c) {
+    if (c >= '0' && c <= '9') return u32(c - '0');
+    if (c >= 'a' && c <= 'z') return u32(c - 'a') + 10;
+    if (c >= 'A' && c <= 'Z') return u32(c - 'A') + 10;
+    return 36;
+}
+
+// As in the C library of a machine whose long has 32 bits: a number out of range becomes the nearest one.
+u32 strtoul(const char* text, const char** end, u32 base);
+s32 strtol(const char* text, const char** end, u32 base);
+
+}  // namespace mv
