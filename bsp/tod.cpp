@@ -20,12 +20,14 @@ static int set(u64 seconds, s64 parts, s64 parts_per_second) {
     return 0;
 }
 
+static u64 ticks() { return tb_now() + u64(tod_offset); }
+
 // Splits the time of day into whole seconds and the parts beyond them.
 static u64 get(u32* parts, u32 parts_per_second) {
-    const u64 ticks = tb_now() + u64(tod_offset);
     const u32 hz = ticks_per_second();
-    *parts = u32(ticks % hz * parts_per_second / hz);
-    return ticks / hz;
+    const u64 now = ticks();
+    *parts = u32(now % hz * parts_per_second / hz);
+    return now / hz;
 }
 
 int tod_set(const tod_time& time) { return set(u64(time.seconds), time.microseconds, 1'000'000); }
@@ -44,8 +46,7 @@ int tod_get_ns(tod_time_ns* time) {
 }
 
 u64 tod_seconds64(u64* seconds) {
-    u32 parts;
-    const u64 now = get(&parts, 1);
+    const u64 now = ticks() / ticks_per_second();
     if (seconds) *seconds = now;
     return now;
 }
