@@ -29,9 +29,11 @@ static exception_handler& handler_of(uint32_t vector) {
     return vector == 0xF20 ? altivec_unavailable : handlers[vector >> 8 & 0x1F];
 }
 
+constexpr uint32_t SRR1_CAUSE = 0x78000000;  // why an instruction could not be fetched
+
 void cpu_raise(uint32_t vector, exception_frame& frame) {
     if (msr & MSR_IP) card_end(End::LEFT);  // the vectors of the boot monitor
-    frame.srr1 = msr;
+    frame.srr1 = msr | (frame.srr1 & SRR1_CAUSE);
     const uint32_t kept = msr & ~(MSR_EE | MSR_POW | MSR_FP | MSR_VEC | MSR_IR | MSR_DR);
     const bool storage = vector == 0x300 || vector == 0x400;
     msr = kept | MSR_ME | MSR_RI | (storage ? 0 : MSR_IR | MSR_DR);
@@ -42,7 +44,7 @@ void cpu_raise(uint32_t vector, exception_frame& frame) {
         std::abort();
     }
     handler(&frame);
-    msr = frame.srr1;
+    msr = frame.srr1 & ~SRR1_CAUSE;
 }
 
 // An exception between two instructions.

@@ -8,7 +8,7 @@ namespace board {
 void cpu_external_interrupt(bool pending);
 
 // Takes an exception with a given frame, as an instruction that fails would: SRR0 and the registers are the
-// caller's. Returns when the handler has returned.
+// caller's, and so is the cause in SRR1. Returns when the handler has returned.
 void cpu_raise(uint32_t vector, door::exception_frame& frame);
 
 // The bus has changed: which device answers where is looked up anew.

@@ -8,6 +8,7 @@ extern u32 bus_frequency;  // of the platform bus in hertz; the time base counts
 
 void bsp_watchdog_strobe();
 void bsp_idle_hook();
+extern bool upgrade_in_progress;
 void board_reset();  // returns only while a firmware upgrade is in progress
 void dump_spr_registers();
 [[noreturn]] void operator_delete_trap(void* object);

@@ -23,6 +23,12 @@ CardTest::CardTest() {
 }
 
 const std::string& CardTest::console() { return printed_text(); }
+std::string CardTest::lines() {
+    std::string text;
+    for (const char c : console())
+        if (c != '\n') text += c == '\r' ? '\n' : c;
+    return text;
+}
 void CardTest::clear_console() { printed_text().clear(); }
 void CardTest::type(const std::string& keys) { board::duart_type(0, keys); }
 
@@ -66,9 +72,10 @@ void CardTest::run(Body body) {
 
 void CardTest::expect_panic(const std::string& message, Body body) {
     EXPECT_EQ(end_of(std::move(body)), board::End::RESET) << console();
-    const size_t report = console().find("panic");
-    ASSERT_NE(report, std::string::npos) << "No panic. The console:\n" << console();
-    const std::string line = console().substr(report, console().find('\r', report) - report);
+    const std::string text = "\n" + lines();
+    const size_t report = text.find("\npanic");
+    ASSERT_NE(report, std::string::npos) << "No panic. The console:\n" << text;
+    const std::string line = text.substr(report + 1, text.find('\n', report + 1) - report - 1);
     EXPECT_NE(line.find(message), std::string::npos) << line;
 }
 

@@ -33,6 +33,7 @@ class CardTest : public testing::Test {
     // What the console has printed so far, as sent: a line ends with "\r", its "\n" follows before the next
     // one.
     static const std::string& console();
+    static std::string lines();  // the same with plain line ends
     static void clear_console();
     static bool printed(const std::string& text) { return console().find(text) != std::string::npos; }
     static void type(const std::string& keys);  // on the console's UART

@@ -1,0 +1,106 @@
+#include "zyk/panic.h"
+
+#include <cstdio>
+#include <sstream>
+
+#include "sw/board_support.h"
+#include "tests/support/card_test.h"
+#include "zyk/clock.h"
+#include "zyk/extintr_pic.h"
+#include "zyk/kmutex.h"
+#include "zyk/kthread.h"
+#include "zyk/libc/assert.h"
+
+namespace mv {
+
+class PanicTest : public CardTest {
+  protected:
+    // What the console shows from "panic" on, without the addresses of stacks and frames. The traceback must
+    // be a chain that ends.
+    static std::string report() {
+        std::istringstream shown(lines().substr(lines().find("panic")));
+        std::string text;
+        bool in_table = false;
+        u32 frames = 0, expected = 0;
+        for (std::string line; std::getline(shown, line);) {
+            u32 frame, back_chain, return_address;
+            if (std::sscanf(line.c_str(), "fp@%8x bc=%8x lrsave=%8x", &frame, &back_chain, &return_address) ==
+                3) {
+                EXPECT_TRUE(frames++ == 0 || frame == expected) << line;
+                expected = back_chain;
+                continue;
+            }
+            if (line == "STACK TRACEBACK:") in_table = false;
+            if (in_table) line.replace(46, 8, "<stack> ");
+            if (line.starts_with("ID ")) in_table = true;
+            text += line + "\n";
+        }
+        EXPECT_GE(frames, 2u);
+        EXPECT_EQ(expected, 0u);
+        return text;
+    }
+};
+
+TEST_F(PanicTest, ReportsEveryThread) {
+    EXPECT_EQ(end_of([] {
+                  static kthread_t exited, sleeper, joiner, odd;
+                  static kmutex_t mutex;
+                  mutex_init(&mutex);
+                  mutex_lock(&mutex);
+                  intr_establish(
+                      20, 5, [](void*) {}, nullptr);
+                  kthread_create_stack(
+                      &exited, "exited", 9, [](void*) -> u32 { return 7; }, nullptr, 0x8000);
+                  kthread_create(
+                      &sleeper, "sixteen letters!!", 10, [](void*) -> u32 { return sleep_s(9), 0; }, nullptr);
+                  kthread_create(
+                      &joiner, "joiner", 11, [](void*) { return u32(kthread_join(&sleeper)); }, nullptr);
+                  kthread_create(
+                      &odd, "odd", 30, [](void*) -> u32 { return 0; }, nullptr);
+                  odd.state = 9;
+                  panic("%s at %u", "broken", 3);
+              }),
+              board::End::RESET);
+    EXPECT_EQ(report(),
+              "panic[test]: broken at 3\n"
+              "ID NAME             S REASON               PR STACK    STSIZE\n"
+              " 1 test             R                      21 <stack>  00040000\n"
+              " 2 int0             A                       0 <stack>  00020000\n"
+              " 3 exited           X                       9 <stack>  00008000\n"
+              " 4 sixteen letters! B p:sleep              10 <stack>  00020000\n"
+              " 5 joiner           B -                    11 <stack>  00020000\n"
+              " 6 odd              ?                      30 <stack>  00020000\n"
+              "STACK TRACEBACK:\n"
+              "END OF LINE\n");
+}
+
+TEST_F(PanicTest, BeforeTheKernelRunsThereIsOnlyATraceback) {
+    card.time_limit = 3 * board::TICKS_PER_S;
+    end_of_boot([] { panic("too early"); });
+    EXPECT_EQ(report(), "panic: too early\nSTACK TRACEBACK:\nEND OF LINE\n");
+}
+
+constexpr int LINE = __LINE__ + 1;
+static void f(int x) { assert(x > 0); }
+
+TEST_F(PanicTest, AFailedAssertionSaysWhereAndWhat) {
+    expect_panic("panic[test]: abort", [] {
+        f(1);
+        f(0);
+    });
+    EXPECT_TRUE(printed("assertion \"x > 0\" failed: file \"tests/zyk/panic_test.cpp\" line " +
+                        std::to_string(LINE) + " function \"f\"\r"))
+        << console();
+}
+
+TEST_F(PanicTest, DuringAnUpgradeTheCardStaysStopped) {
+    card.time_limit = 5 * board::TICKS_PER_S;  // more than the watchdog's patience
+    EXPECT_EQ(end_of([] {
+                  upgrade_in_progress = true;
+                  panic("in between");
+              }),
+              board::End::TIME_UP);
+    EXPECT_TRUE(printed("\nEND OF LINE\r\nattempt to reset while upgrade in progress\r")) << console();
+}
+
+}  // namespace mv
