@@ -9,7 +9,7 @@
 
 namespace mv {
 
-constinit serial_port serial_ports[N_SERIAL_PORTS];
+serial_port serial_ports[N_SERIAL_PORTS];
 const char* const serial_port_names[N_SERIAL_PORTS] = {
     "COM1", "QL-1", "COM2", "QL-2",    "COM3",    "COM4",    "COM5",    "COM6",
     "ETH ", "UDPL", "UDPC", "TELNET1", "TELNET2", "TELNET3", "TELNET4",
@@ -25,39 +25,38 @@ static bool exists(int port) { return u32(port) < N_SERIAL_PORTS; }
 
 static serial_port& port_of(int port) {
     if (exists(port)) return serial_ports[port];
-    static constinit serial_port nowhere;
+    static serial_port nowhere;
     return *new (&nowhere) serial_port;  // forgets what the last caller left
 }
 
 // ---- Rings. A driver's interrupt thread works on the other end: a byte is stored before `put` moves past
 // it, and read before `get` does.
 
-static u8* look(u8* const& pointer) { return __atomic_load_n(&pointer, __ATOMIC_ACQUIRE); }
-static void advance(port_ring& r, u8*& pointer) {
-    u8* const next = pointer + 1;
-    __atomic_store_n(&pointer, next == r.data + PORT_RING_SIZE ? r.data : next, __ATOMIC_RELEASE);
+static u32 look(const u32& position) { return __atomic_load_n(&position, __ATOMIC_ACQUIRE); }
+static void advance(u32& position) {
+    __atomic_store_n(&position, (position + 1) % PORT_RING_SIZE, __ATOMIC_RELEASE);
 }
-static int count(const port_ring& r) { return int(look(r.put) - look(r.get)) & (PORT_RING_SIZE - 1); }
+static int count(const port_ring& r) { return int((look(r.put) - look(r.get)) % PORT_RING_SIZE); }
 static int room(const port_ring& r) { return PORT_RING_SIZE - 1 - count(r); }
 
 static void store(port_ring& r, const u8* bytes, u32 length) {
     for (u32 i = 0; i < length; ++i) {
         if (!room(r)) continue;  // dropped
-        *r.put = bytes[i];
-        advance(r, r.put);
+        r.data[r.put] = bytes[i];
+        advance(r.put);
     }
 }
 
 static u8 take(port_ring& r) {
     const bool empty = !count(r);
-    const u8 byte = *r.get;
-    if (!empty) advance(r, r.get);
+    const u8 byte = r.data[r.get];
+    if (!empty) advance(r.get);
     return byte;
 }
 
 static void flush(port_ring& r) {
     critical_section guard;
-    r.get = r.put = r.data;
+    r.get = r.put = 0;
 }
 
 // ---- Set-up and settings
@@ -247,8 +246,8 @@ void port_watch(int port, int output_port, u32 flags) {
 static void log_ring(int output_port, const char* name, const port_ring& r) {
     port_printf(output_port, " %s buffer:\r", name);
     port_printf(output_port, "  buf  : 0x%08X\r", to_address(r.data));
-    port_printf(output_port, "  get  : 0x%08X\r", to_address(r.get));
-    port_printf(output_port, "  put  : 0x%08X\r", to_address(r.put));
+    port_printf(output_port, "  get  : 0x%08X\r", to_address(r.data + r.get));
+    port_printf(output_port, "  put  : 0x%08X\r", to_address(r.data + r.put));
     port_printf(output_port, "  count: %d\r", count(r));
 }
 

@@ -12,8 +12,8 @@ enum { N_SERIAL_PORTS = 15, PORT_RING_SIZE = 1024 };
 
 struct port_ring {
     u8 data[PORT_RING_SIZE] = {};
-    u8* get = data;  // next byte to take
-    u8* put = data;  // next free byte; one always stays free
+    u32 get = 0;  // next byte to take
+    u32 put = 0;  // next free byte; one always stays free
 };
 
 enum : u32 { PORT_WATCH_IN = 1, PORT_WATCH_OUT = 2 };

@@ -1,18 +1,14 @@
 #include "bsp/tod.h"
 
 #include "sw/board_support.h"
-#include "zyk/clock.h"
 #include "zyk/timebase.h"
 
 namespace mv {
 
 static s64 tod_offset;  // ticks from the time base to the time of day
 
-// The board sets the time of day before the kernel knows its clock.
-static u32 ticks_per_second() {
-    const u32 hz = timebase_frequency();
-    return hz ? hz : bus_frequency / 4;
-}
+// Not the kernel's word for it: the board sets the time of day before the kernel knows its clock.
+static u32 ticks_per_second() { return bus_frequency / 4; }
 
 static int set(u64 seconds, s64 parts, s64 parts_per_second) {
     const u32 hz = ticks_per_second();

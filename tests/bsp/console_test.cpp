@@ -1,0 +1,72 @@
+#include "bsp/console.h"
+
+#include <cstring>
+
+#include "bsp/uart.h"
+#include "tests/support/card_test.h"
+#include "zyk/clock.h"
+#include "zyk/kprintf.h"
+#include "zyk/kthread.h"
+
+namespace mv {
+
+class Console : public CardTest {};
+
+TEST_F(Console, HoldsALineFeedBackUntilTheNextCharacter) {
+    end_of_boot([] {  // works before the kernel does
+        console_write("a\nb\n", 4);
+        EXPECT_EQ(console(), "a\r\nb\r");
+        console_putc_port('\n', 3);
+        EXPECT_EQ(console(), "a\r\nb\r\n\r");
+        uart_write(0, UART_LINE_CONTROL, uart_read(0, UART_LINE_CONTROL) | UART_DIVISOR_ACCESS);
+        EXPECT_EQ(uart_read(0, UART_DIVISOR_LOW), 217);  // 115,200 baud
+        EXPECT_EQ(uart_read(0, UART_DIVISOR_HIGH), 0);
+        EXPECT_EQ(uart_read(0, UART_LINE_CONTROL), 0x87);
+    });
+}
+
+TEST_F(Console, CapturesWhatItPrintsUntilTheBufferIsFull) {
+    run([] {
+        constexpr u32 LIMIT = sizeof console_capture - 1;
+        console_putc('x');
+        console_capture_on = 1;
+        console_write("a\nb", 3);
+        EXPECT_STREQ(console_capture, "a\r\nb");
+
+        memset(console_capture, 'y', LIMIT - 1);
+        console_putc('z');
+        EXPECT_EQ(strlen(console_capture), LIMIT);
+        EXPECT_EQ(console_capture[LIMIT - 1], 'z');
+        EXPECT_EQ(console_capture_on, 1u);
+        console_putc('!');
+        EXPECT_EQ(strlen(console_capture), LIMIT);
+        EXPECT_EQ(console_capture_on, 0u);
+
+        console_capture[0] = 0;  // cleared: takes text again once it is switched on
+        console_putc('n');
+        EXPECT_STREQ(console_capture, "");
+        console_capture_on = 1;
+        console_putc('m');
+        EXPECT_STREQ(console_capture, "m");
+        EXPECT_TRUE(printed("z!nm"));
+    });
+}
+
+static std::string device_text;
+
+TEST_F(Console, ChangesItsDevice) {
+    run([] {
+        static const console_device device = {[](s32, char c) { device_text += c; },
+                                              [](s32) { device_text += "closed"; }};
+        console_putc('x');
+        clear_console();
+        console_set_device(&device);
+        console_write("hi\n", 3);
+        console_set_device(nullptr);  // prints nothing
+        console_putc('x');
+        EXPECT_EQ(device_text, "hi\rclosed");
+        EXPECT_EQ(console(), "");
+    });
+}
+
+}  // namespace mv

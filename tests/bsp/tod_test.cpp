@@ -1,0 +1,46 @@
+#include "bsp/tod.h"
+
+#include "tests/support/card_test.h"
+#include "zyk/clock.h"
+#include "zyk/timebase.h"
+
+namespace mv {
+
+class TimeOfDay : public CardTest {};
+
+TEST_F(TimeOfDay, CountsOnFromWhatWasSet) {
+    run([] {
+        EXPECT_EQ(tod_seconds64(), uptime_s());  // until it is set
+
+        ASSERT_EQ(tod_set({100, 500'000}), 0);
+        tod_time t;
+        ASSERT_EQ(tod_get(&t), 0);
+        EXPECT_EQ(t.seconds, 100);
+        EXPECT_NEAR(t.microseconds, 500'000, 10);
+
+        sleep_ms(700);
+        s32 seconds;
+        EXPECT_EQ(tod_seconds(&seconds), 101);
+        EXPECT_EQ(seconds, 101);
+
+        // beyond 2038
+        ASSERT_EQ(tod_set_ns({0x1'2345'6789, 999'000'000}), 0);
+        tod_time_ns ns;
+        ASSERT_EQ(tod_get_ns(&ns), 0);
+        EXPECT_EQ(ns.seconds, 0x1'2345'6789u);
+        EXPECT_NEAR(ns.nanoseconds, 999'000'000, 10'000);
+        u64 seconds64;
+        EXPECT_EQ(tod_seconds64(&seconds64), 0x1'2345'6789u);
+        EXPECT_EQ(seconds64, 0x1'2345'6789u);
+    });
+}
+
+TEST_F(TimeOfDay, OutlivesTheKernelsStart) {
+    end_of_boot([] {
+        tod_set({1'254'477'600, 0});
+        clock_init(100'000'000);
+        EXPECT_EQ(tod_seconds(), 1'254'477'600);
+    });
+}
+
+}  // namespace mv
