@@ -1,5 +1,5 @@
-// A host segmentation fault becomes the storage exception that the same access is on the card, so that it too ends
-// in a panic with the thread table. Sanitizer builds keep the sanitizer's own report.
+// A host segmentation fault becomes the storage exception that the same access is on the card, so that it too
+// ends in a panic with the thread table. Sanitizer builds keep the sanitizer's own report.
 #include <csignal>
 #include <cstdlib>
 
