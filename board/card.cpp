@@ -7,6 +7,7 @@
 
 #include "board/bus.h"
 #include "board/context.h"
+#include "board/cpu.h"
 #include "board/duart.h"
 #include "board/memory.h"
 #include "board/mpic.h"
@@ -65,6 +66,7 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     }
     started = true;
     options() = chosen;
+    card_catch_wild_accesses();
     for (const Place& place : places) bus_attach(place.device(), place.address, place.size);
     static auto* time_limit = new Event([] { card_end(End::TIME_UP); });
     if (chosen.time_limit) time_limit->at(chosen.time_limit);

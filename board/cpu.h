@@ -15,6 +15,7 @@ void cpu_raise(uint32_t vector, door::exception_frame& frame);
 void cpu_forget_windows();
 
 // A host access to an address that nothing stands behind, as the storage exception it is on the card.
+void card_catch_wild_accesses();
 [[noreturn]] void cpu_wild_access(uint64_t address, uint64_t instruction, uint64_t frame);
 
 }  // namespace board

@@ -71,7 +71,7 @@ int serial_port_rx_free(int port);
 int serial_port_rx_full(int port);
 void serial_port_rx_flush(int port);
 void serial_port_set_rx_wake(int port, u32 flag);
-int serial_port_wait_rx(int port);
+int serial_port_wait_rx(int port);  // for one signal of rx_event; -1 when there is no such port
 
 // ---- Bytes to send
 void port_putc(int port, u8 byte);

@@ -133,7 +133,8 @@ static intr_vector* take_vector(int irq, int prio, intr_handler_t handler, void*
 }
 
 int intr_establish_mode(int irq, int prio, int mode, intr_handler_t handler, void* arg) {
-    assert(irq >= 0 && irq < N_IRQ);
+    if (irq < 0) irq = N_IRQ;
+    assert(irq < N_IRQ);
     kprintf("\n%s: irq[%d:%s],pri[%d]\n", "intr_establish_mode", irq, names[irq], prio);
     const intr_vector* v = take_vector(irq, prio, handler, arg);
     mpic_write(vpr_of(irq), MASKED | LEVEL | mpic_priority(prio) << 16 | sense_of(irq, mode) | v->vector);
