@@ -6,9 +6,6 @@
 
 namespace mv {
 
-enum : u32 { PTE_VALID = 0x80000000, PTE_SECONDARY = 0x40 };                           // first word
-enum : u32 { PTE_REFERENCED = 0x100, PTE_CHANGED = 0x80, PTE_PHYSICAL = 0xFFFFFE04 };  // second word
-
 struct pte_group {
     pte entries[8];
 };

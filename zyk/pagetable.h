@@ -9,6 +9,8 @@ struct pte {
     u32 first;   // valid, VSID, H, abbreviated page index
     u32 second;  // physical page, R, C, WIMG, PP
 };
+enum : u32 { PTE_VALID = 0x80000000, PTE_SECONDARY = 0x40 };                           // first word
+enum : u32 { PTE_REFERENCED = 0x100, PTE_CHANGED = 0x80, PTE_PHYSICAL = 0xFFFFFE04 };  // second word
 
 void page_table_init(u32 address, u32 bytes);  // a power of two, at a multiple of itself
 

@@ -51,26 +51,25 @@ void instruction_storage_exception(exception_frame* frame) {
 
 // ---- The page table, searched by software. The processor asks for it only while HID0[STEN] is set.
 
-constexpr u32 PTE_H = 0x40, PTE_REFERENCED = 0x100, PTE_CHANGED = 0x80, PTE_ACCESS = 3;
-
-static u32* find_entry(u32 compare) {
+static pte* find_entry(u32 compare) {
     const u32 groups[] = {spr_read(SPR_HASH1), spr_read(SPR_HASH2)};
     for (const u32 group : groups) {
-        u32* entry = to_pointer<u32>(group);
-        for (int i = 0; i < 8; ++i, entry += 2)
-            if (entry[0] == compare) return entry;
-        compare |= PTE_H;
+        pte* e = to_pointer<pte>(group);
+        for (int i = 0; i < 8; ++i, ++e)
+            if (e->first == compare) return e;
+        compare |= PTE_SECONDARY;
     }
     return nullptr;
 }
 
 // Loads the translation, or returns why there is none.
 static u32 search(u32 address, u32 compare, bool store) {
-    u32* entry = find_entry(compare);
-    if (!entry) return NO_TRANSLATION;
-    if (store && (entry[1] & PTE_ACCESS) == MM_READ_ONLY) return PROTECTED;
-    entry[1] |= PTE_REFERENCED | (store ? PTE_CHANGED : 0);
-    tlb_load(address, entry[1]);
+    pte* e = find_entry(compare);
+    if (!e) return NO_TRANSLATION;
+    if (store && (e->second & MM_READ_ONLY) == MM_READ_ONLY) return PROTECTED;
+    e->second |= PTE_REFERENCED;
+    if (store) e->second |= PTE_CHANGED;
+    tlb_load(address, e->second);
     return 0;
 }
 

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "board/duart.h"
 #include "bsp/console.h"
 #include "sw/board_support.h"
@@ -72,10 +74,10 @@ void CardTest::run(Body body) {
 
 void CardTest::expect_panic(const std::string& message, Body body) {
     EXPECT_EQ(end_of(std::move(body)), board::End::RESET) << console();
-    const std::string text = "\n" + lines();
-    const size_t report = text.find("\npanic");
+    const std::string text = lines();
+    const size_t report = std::min(text.find("panic["), text.find("panic: "));
     ASSERT_NE(report, std::string::npos) << "No panic. The console:\n" << text;
-    const std::string line = text.substr(report + 1, text.find('\n', report + 1) - report - 1);
+    const std::string line = text.substr(report, text.find('\n', report) - report);
     EXPECT_NE(line.find(message), std::string::npos) << line;
 }
 

@@ -4,7 +4,7 @@
 
 #include "board/cpu.h"
 #include "tests/support/card_test.h"
-#include "zyk/critical.h"
+#include "zyk/mm.h"
 
 namespace mv {
 
@@ -130,19 +130,16 @@ TEST_F(ExceptionTest, MemoryDumpShowsALineOnEachSide) {
 
 // ---- The page table, searched by software
 
-struct alignas(64) PteGroup {
-    u32 entry[8][2];
-};
-static PteGroup groups[2];
-constexpr u32 MISSED = 0x90000000, COMPARE = 0x80001234, H = 0x40, READ_WRITE = 2, READ_ONLY = 3;
-constexpr u32 REFERENCED = 0x100, CHANGED = 0x80;
-constexpr u32 LOAD_MISS = 0x1100, STORE_MISS = 0x1200;
+alignas(64) static pte groups[2][8];
+constexpr u32 MISSED = 0x90000000, COMPARE = PTE_VALID | 0x1234;
+constexpr u32 FETCH_MISS = 0x1000, LOAD_MISS = 0x1100, STORE_MISS = 0x1200;
 
 static void miss(u32 vector) {
-    spr_write(SPR_DMISS, MISSED);
-    spr_write(SPR_DCMP, COMPARE);
-    spr_write(SPR_HASH1, to_address(&groups[0]));
-    spr_write(SPR_HASH2, to_address(&groups[1]));
+    const bool fetch = vector == FETCH_MISS;
+    spr_write(fetch ? SPR_IMISS : SPR_DMISS, MISSED);
+    spr_write(fetch ? SPR_ICMP : SPR_DCMP, COMPARE);
+    spr_write(SPR_HASH1, to_address(groups[0]));
+    spr_write(SPR_HASH2, to_address(groups[1]));
     exception_frame frame{};
     board::cpu_raise(vector, frame);
 }
@@ -151,20 +148,21 @@ TEST_F(ExceptionTest, TheTableSearchLoadsTranslationsAndMarksThem) {
     run([] {
         alignas(4096) static u32 page[1024];
         page[0] = 42;
-        const u32 translation = to_address(page) | READ_WRITE;
+        const u32 translation = to_address(page) | MM_READ_WRITE;
         struct {
             u32 vector, group, slot, compare, marks;
-        } const cases[] = {{LOAD_MISS, 0, 0, COMPARE, REFERENCED},
-                           {STORE_MISS, 0, 7, COMPARE, REFERENCED | CHANGED},
-                           {LOAD_MISS, 1, 7, COMPARE | H, REFERENCED}};
+        } const cases[] = {{FETCH_MISS, 0, 3, COMPARE, PTE_REFERENCED},
+                           {LOAD_MISS, 0, 0, COMPARE, PTE_REFERENCED},
+                           {STORE_MISS, 0, 7, COMPARE, PTE_REFERENCED | PTE_CHANGED},
+                           {LOAD_MISS, 1, 7, COMPARE | PTE_SECONDARY, PTE_REFERENCED}};
         for (const auto& c : cases) {
-            groups[0] = groups[1] = {};
-            groups[1].entry[0][0] = COMPARE;  // a primary entry of another page that shares the group
-            u32* entry = groups[c.group].entry[c.slot];
-            entry[0] = c.compare;
-            entry[1] = translation;
+            for (auto& group : groups)
+                for (pte& e : group) e = {};
+            groups[1][0].first = COMPARE;  // a primary entry of another page that shares the group
+            pte& entry = groups[c.group][c.slot];
+            entry = {c.compare, translation};
             miss(c.vector);
-            EXPECT_EQ(entry[1], translation | c.marks);
+            EXPECT_EQ(entry.second, translation | c.marks);
             EXPECT_EQ(io_read32(MISSED), 42u);
             tlbie(MISSED);
         }
@@ -173,8 +171,7 @@ TEST_F(ExceptionTest, TheTableSearchLoadsTranslationsAndMarksThem) {
 
 TEST_F(ExceptionTest, TheTableSearchRefusesAStoreToAReadOnlyPage) {
     expect_panic("panic[test]: dsi", [] {
-        groups[0].entry[3][0] = COMPARE;
-        groups[0].entry[3][1] = READ_ONLY;
+        groups[0][3] = {COMPARE, MM_READ_ONLY};
         miss(STORE_MISS);
     });
     EXPECT_TRUE(printed(" DSISR=0a000000 DAR=90000000\r"));
