@@ -37,6 +37,8 @@ static constexpr Row rows[] = {
 
 class Mpic : public Device {
   public:
+    Mpic() { _others.write(SVR, 4, 0xFFFF); }
+
     void set_line(unsigned source, bool up) {
         _sources[source].up = up;
         changed(source);
