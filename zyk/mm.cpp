@@ -186,7 +186,7 @@ void mm_init(u32 base, u32 size, u32 page_memory_size) {
 
     msr_write(msr_read() & ~(MSR_IR | MSR_DR));
     spr_write(SPR_DBAT0U + 2 * 3, 0);
-    msr_write(msr_read() | MSR_IR | MSR_DR);
+    translation_on();
     mapping_pool.flags &= ~MMAN_NO_LOCK;
 }
 
@@ -201,7 +201,7 @@ void page_fault(u32 address, exception_frame* frame) {
     const u32 page = page_down(address & SEGMENT_OFFSET);
     const mapping* m = s.value ? mapping_at(s, page) : nullptr;
     if (m) return pte_insert(s.value, page, m->physical_at(page), m->flags);
-    msr_write(msr_read() | MSR_IR | MSR_DR);
+    translation_on();
     if (!s.value) page_fault_panic(address, frame, "not managed");
     kprintf("page_fault at 0x%08x\n", address);
     page_fault_panic(address, frame, "no mapping");
