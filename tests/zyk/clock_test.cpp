@@ -178,44 +178,47 @@ TEST_F(ClockTest, ArmsARecordThatHoldsAnything) {
 
 TEST_F(ClockTest, AKilledSleeperLeavesNoTimeout) {
     run([] {
-        clear_console();
         kthread_t* victim = start_thread("victim", 10, [] { sleep_ms(3); });
+        const u32 stack = victim->stack;
         timeout_in_ms(&first, 4);
         kthread_kill(victim);
+        const kthread_t* heir = start_thread("heir", 10, [] {
+            char content[0x8000];
+            std::memset(content, 0xA5, sizeof content);
+            asm volatile("" ::"r"(content) : "memory");
+        });
+        EXPECT_EQ(heir->stack, stack);
         timeout_complete(&first);
-        EXPECT_EQ(console(), "");
     });
 }
 
-struct Misuse {
-    const char* assertion;
-    void (*body)(timeout_t* t);
+class ClockMisuseTest : public ClockTest {
+  protected:
+    void expect_assertion(const std::string& expression, Body body) {
+        expect_panic("abort", body);
+        EXPECT_TRUE(printed("assertion \"" + expression + "\" failed: file \"zyk/clock.cpp\"")) << console();
+    }
 };
-class ClockMisuseTest : public ClockTest, public testing::WithParamInterface<Misuse> {};
 
-TEST_P(ClockMisuseTest, IsAsserted) {
-    expect_panic("abort", [] { GetParam().body(&first); });
-    EXPECT_TRUE(printed(std::string("assertion \"") + GetParam().assertion + "\" failed: file \"zyk/clock"))
-        << console();
-}
-
-void arm_twice(timeout_t* t) {
-    timeout_in_ms(t, 1);
-    timeout_in_ms(t, 2);
-}
-void complete_early(timeout_t* t) {
-    timeout_in_ms(t, 5);
-    procure_signal_one(timeout_event(t));
-    timeout_complete(t);
-}
-INSTANTIATE_TEST_SUITE_P(
-    , ClockMisuseTest,
-    testing::Values(Misuse{"!is_linked(tw)", arm_twice}, Misuse{"tw != tw_current", complete_early},
-                    Misuse{"tw->check == linked_word(tw)", timeout_cancel},
-                    Misuse{"n > 0", [](timeout_t* t) { timeout_in_hz(t, 0); }}),
-    [](const auto& test) {
-        return std::string(std::vector{"ArmedTwice", "CompletedEarly", "NotArmed", "ZeroHertz"}[test.index]);
+TEST_F(ClockMisuseTest, ArmedTwice) {
+    expect_assertion("!is_linked(tw)", [] {
+        timeout_in_ms(&first, 1);
+        timeout_in_ms(&first, 2);
     });
+}
+TEST_F(ClockMisuseTest, CompletedBeforeItFired) {
+    expect_assertion("tw != tw_current", [] {
+        timeout_in_ms(&first, 5);
+        procure_signal_one(timeout_event(&first));
+        timeout_complete(&first);
+    });
+}
+TEST_F(ClockMisuseTest, CancelledWithoutBeingArmed) {
+    expect_assertion("tw->check == linked_word(tw)", [] { timeout_cancel(&first); });
+}
+TEST_F(ClockMisuseTest, ZeroHertz) {
+    expect_assertion("n > 0", [] { timeout_in_hz(&first, 0); });
+}
 
 }  // namespace
 }  // namespace mv
