@@ -1,8 +1,6 @@
 #include "board/bus.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <vector>
 
 #include "board/cpu.h"
@@ -62,8 +60,7 @@ uint64_t bus_address_of(const void* pointer) {
         if (memory && byte >= memory && byte < memory + (a.end - a.address))
             return a.address + (byte - memory);
     }
-    std::fprintf(stderr, "the card has no address for the host pointer %p\n", pointer);
-    std::abort();
+    return NO_ADDRESS;
 }
 
 uint64_t PlainRegisters::read(uint64_t offset, unsigned size) {

@@ -15,7 +15,8 @@ struct Window {
 };
 Window bus_find(uint64_t address);
 
-// The address of a byte in some device's memory(); stops the program when no device has it.
+// The address of a byte in some device's memory(); NO_ADDRESS when no device has it.
+constexpr uint64_t NO_ADDRESS = UINT64_MAX;
 uint64_t bus_address_of(const void* pointer);
 
 }  // namespace board

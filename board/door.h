@@ -30,6 +30,10 @@ T* to_pointer(uint32_t address) {
                                                  : to_pointer_far(address));
 }
 
+// For messages: a pointer that the card has no address for stays as it is, where to_address stops the
+// program.
+uint64_t address_to_print(const void* pointer);
+
 // ---- The processor's state
 enum : uint32_t {  // MSR
     MSR_VEC = 0x02000000,

@@ -5,6 +5,8 @@
 #include <link.h>
 #include <sys/mman.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "board/bus.h"
@@ -81,7 +83,19 @@ void cache_zero(void* start, uint32_t bytes) {
     std::memset(reinterpret_cast<void*>(last), 0, uintptr_t(start) + bytes - last);
 }
 
-uint32_t to_address_far(const void* pointer) { return uint32_t(board::bus_address_of(pointer)); }
+uint32_t to_address_far(const void* pointer) {
+    const uint64_t address = board::bus_address_of(pointer);
+    if (address == board::NO_ADDRESS) {
+        std::fprintf(stderr, "the card has no address for the host pointer %p\n", pointer);
+        std::abort();
+    }
+    return uint32_t(address);
+}
+
+uint64_t address_to_print(const void* pointer) {
+    const uint64_t address = board::bus_address_of(pointer);
+    return address == board::NO_ADDRESS ? uintptr_t(pointer) : address;
+}
 
 void* to_pointer_far(uint32_t address) {
     const board::Window window = board::bus_find(address);

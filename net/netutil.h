@@ -60,7 +60,8 @@ void slot_free(u32 slot, u32* used, u32* count);
 
 int get_timeofday(tod_time* time, void* unused = nullptr);
 
-// Prints the time of day and the thread's name before the text; adds no line feed. A hook takes all over.
+// Prints the time of day and the thread's name before the text; adds no line feed. With a hook set, the text
+// goes to the hook alone.
 extern void (*ts_print_hook)(const char* f, format_args args);
 int ts_vprintf(const char* f, format_args args);
 template <class... A>

@@ -30,6 +30,7 @@ int udp_attach(udp_endpoint* e);
 int udp_bind(udp_endpoint* e, const sockaddr_in* address, u32 length);  // port 0: any free one
 int udp_detach(udp_endpoint* e);
 
+// These return the bytes of one datagram: -1 when it could not be sent, 0 when none is queued.
 int udp_sendto(udp_endpoint* e, const void* data, u32 n, int flags, const sockaddr_in* to, u32 length);
 int udp_recvfrom_nowait(udp_endpoint* e, void* buffer, u32 n, int flags, sockaddr_in* from, u32* length);
 procure_object* udp_recv_waitobj(udp_endpoint* e);

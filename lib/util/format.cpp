@@ -48,7 +48,7 @@ text_t sign(const format_conversion& c, bool negative) {
 
 void put_integer(output& out, const format_conversion& c, const format_arg& a) {
     const bool is_pointer = a.kind == format_arg::POINTER || a.kind == format_arg::TEXT;
-    u64 value = is_pointer ? to_address(a.pointer) : a.bits;
+    u64 value = is_pointer ? address_to_print(a.pointer) : a.bits;
     text_t prefix = {"", 0};
     u32 base = 10;
     if (c.type == 'd' || c.type == 'i') {

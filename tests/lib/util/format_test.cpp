@@ -87,6 +87,8 @@ TEST(Format, PointersPrintAsTheCardsCLibraryDoes) {
     EXPECT_EQ(print("%p|%p|%12p|%-12p|", pointer, nullptr, pointer, pointer),
               "0x1234abc0|0x0|  0x1234abc0|0x1234abc0  |");
     EXPECT_EQ(print("%p", 0xE0004500u), "0xe0004500");
+    void* const wild = reinterpret_cast<void*>(0x7B5A12345678);  // a message about it must come out
+    EXPECT_EQ(print("%p", wild), "0x7b5a12345678");
 }
 
 TEST(Format, TextIsNeverReadPastItsPrecision) {
