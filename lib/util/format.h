@@ -16,7 +16,7 @@ struct format_arg {
     enum kind_t : u8 { SIGNED, UNSIGNED, REAL, TEXT, POINTER };
 
     kind_t kind;
-    u8 size;  // bytes of an integer as the caller passed it
+    u8 size;  // bytes of an integer; as in C, none is narrower than int
     union {
         u64 bits;  // integers: sign-extended when SIGNED
         double real;
@@ -45,9 +45,11 @@ constexpr format_arg::kind_t format_kind() {
 }
 
 template <class T>
-constexpr format_arg::format_arg(T v) : kind(format_kind<T>()), size(sizeof(T)), bits(0) {
+constexpr format_arg::format_arg(T v) : kind(format_kind<T>()), size(sizeof(T) < 4 ? 4 : sizeof(T)), bits(0) {
     if constexpr (std::is_floating_point_v<T>) {
         real = double(v);
+    } else if constexpr (std::is_same_v<T, char>) {
+        bits = u8(v);  // the card's char has no sign
     } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
         bits = u64(v);
     } else {

@@ -77,7 +77,7 @@ TEST(Format, EveryArgumentHasItsOwnWidth) {
     EXPECT_EQ(print("%lx %x %qx", wide, wide, u32(wide)), "123456789abcdef0 123456789abcdef0 9abcdef0");
     EXPECT_EQ(print("%010qx %08lx", 0x1F0000000ull, 0xFFu), "01f0000000 000000ff");
     EXPECT_EQ(print("%d %d %u", u8(200), u32(-1), s64(-1)), "200 -1 18446744073709551615");
-    EXPECT_EQ(print("%02x %04X", char(0xFE), s16(-2)), "fe FFFE");
+    EXPECT_EQ(print("%02x %d %04X", char(0xFE), char(0xFE), s16(-2)), "fe 254 FFFFFFFE");
     enum class colour : u8 { RED = 7 };
     EXPECT_EQ(print("%d %u %.1f", colour::RED, true, 0.25f), "7 1 0.2");
 }
