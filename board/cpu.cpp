@@ -102,7 +102,8 @@ void vectors_install(const exception_vector* table, uint32_t count) {
 }
 
 uint32_t system_call(uint32_t number) {
-    exception_frame frame{};
+    exception_frame frame;  // clearing it would take longer than the call
+    frame.srr1 = 0;
     frame.back_chain = uint32_t(uintptr_t(__builtin_frame_address(0)));
     frame.srr0 = uint32_t(uintptr_t(__builtin_return_address(0)));
     frame.gpr[0] = number;
@@ -133,12 +134,14 @@ uint32_t spr_read(uint32_t number) {
 }
 
 void spr_write(uint32_t number, uint32_t value) {
-    cpu_spr[number & 1023] = value;
+    uint32_t& spr = cpu_spr[number & 1023];
+    const bool changed = spr != value;
+    spr = value;
     if (number == SPR_DEC) {
         decrementer_write(value);
         cpu_take_interrupts();
     }
-    if (number == SPR_SDR1 || number == SPR_HID0) cpu_forget_windows();
+    if (changed && (number == SPR_SDR1 || number == SPR_HID0)) cpu_forget_windows();
 }
 
 void cpu_relax() { cpu_pass(TICKS_PER_US); }
