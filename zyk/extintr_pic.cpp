@@ -96,6 +96,9 @@ struct intr_vector {
 static intr_vector vectors[N_VECTORS];
 static int vector_cursor;
 
+// A handler may outlive its vector's disestablishment; until it has returned its thread is taken.
+static bool is_free(const intr_vector& v) { return !v.handler && !v.in_service; }
+
 // Kernel priorities count down to the most urgent, the controller's count up.
 static u32 mpic_priority(int p) { return p <= 14 ? 15 - p : 0; }
 
@@ -111,7 +114,7 @@ void mpic_reset() {
 static intr_vector* take_vector(int irq, int prio, intr_handler_t handler, void* arg) {
     critical_section guard;
     int tried = 0;
-    while (vectors[vector_cursor].handler) {
+    while (!is_free(vectors[vector_cursor])) {
         vector_cursor = (vector_cursor + 1) % N_VECTORS;
         if (++tried == N_VECTORS) panic("intr_establish: no free vector");
     }
@@ -149,7 +152,8 @@ int intr_establish(int irq, int prio, intr_handler_t handler, void* arg) {
 }
 
 void intr_disestablish(int vector) {
-    mask(vectors[vector].irq);
+    critical_section guard;
+    intr_disable(vector);
     vectors[vector].handler = nullptr;
 }
 
@@ -169,7 +173,7 @@ void intr_disable(int vector) {
 
 static u32 interrupt_body(void* arg) {
     auto* v = static_cast<intr_vector*>(arg);
-    v->handler(v->arg);
+    if (v->handler) v->handler(v->arg);
     kernel_critical_enter();  // left by the next thread: this one ends here
     v->in_service = false;
     if (v->enabled) unmask(v->irq);
@@ -186,8 +190,8 @@ void external_interrupt_entry(exception_frame* frame) {
         mask(v->irq);
         mpic_write(EOI, 0);
         // More urgent than the interrupted thread, so it runs at once; this loop goes on when that thread
-        // does.
-        kthread_restart(&v->thread, v->prio, interrupt_body, v);
+        // does. A killed thread leaves its source masked.
+        if (v->thread.state != KTHREAD_KILLED) kthread_restart(&v->thread, v->prio, interrupt_body, v);
     }
 }
 

@@ -257,6 +257,7 @@ static void leave_queues(kthread_t* t, u32 state) {
 
 int kthread_kill(kthread_t* t) {
     critical_section guard;
+    if (!t->stack) return 0;  // killed before
     const u32 state = t->state;
     t->state = KTHREAD_KILLED;
     t->exit_value = to_address(current);

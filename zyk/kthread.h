@@ -11,7 +11,7 @@ enum kthread_state_t : u32 {
     KTHREAD_READY,      // running, or in its run queue
     KTHREAD_BLOCKED,    // `reason` names the wait
     KTHREAD_EXITED,     // returned from its entry or called kthread_exit
-    KTHREAD_KILLED,     //
+    KTHREAD_KILLED,     // by kthread_kill; its stack is gone unless it killed itself
     KTHREAD_ALLOCATED,  // set up, never started
 };
 

@@ -2,7 +2,9 @@
 
 #include "board/mpic.h"
 #include "tests/support/card_test.h"
+#include "tests/support/threads.h"
 #include "zyk/clock.h"
+#include "zyk/critical.h"
 #include "zyk/kthread.h"
 
 namespace mv {
@@ -70,6 +72,20 @@ TEST_F(InterruptTest, OnlyMoreUrgentSourcesInterruptAThread) {
     });
 }
 
+TEST_F(InterruptTest, AThreadHoldsSourcesOffByItsPriority) {
+    run([] {
+        intr_enable(intr_establish(
+            I2C, 12, [](void*) { ++taken; }, nullptr));
+        EXPECT_EQ(kthread_raise_priority(12), 21);
+        EXPECT_EQ(kthread_raise_priority(13), 12);
+        board::mpic_pulse(I2C);
+        spin_us(100);
+        EXPECT_EQ(taken, 0);
+        EXPECT_EQ(kthread_lower_priority(21), 12);
+        EXPECT_EQ(taken, 1);
+    });
+}
+
 TEST_F(InterruptTest, TheSenseBitsOfEachMode) {
     run([] {
         const u32 sense[] = {0x00C00000, 0x00400000, 0x00C00000, 0x00400000, 0x00C00000, 0x00C00000};
@@ -101,6 +117,38 @@ TEST_F(InterruptTest, AFreedVectorIsUsedAgainWithItsThread) {
         board::mpic_pulse(MSG0);
         spin_us(10);
         EXPECT_EQ(taken, 1);
+    });
+}
+
+TEST_F(InterruptTest, ASourceDetachedWhileInServiceIsLeftAlone) {
+    run([] {
+        static int vector;
+        vector = intr_establish(
+            I2C, 13, [](void*) { ++taken; }, nullptr);
+        intr_enable(vector);
+        start_thread("detacher", 5, [] {
+            sleep_ms(1);
+            intr_disestablish(vector);
+        });
+        {
+            critical_section guard;  // when it ends, the source's thread starts and the detacher overtakes it
+            board::mpic_pulse(I2C);
+            spin_us(3'000);
+        }
+        EXPECT_EQ(taken, 0) << "a handler ran that its driver had withdrawn";
+        EXPECT_NE(io_read32(I2C_VPR) & 0x80000000, 0u);
+    });
+}
+
+TEST_F(InterruptTest, AKilledThreadLeavesItsSourceMasked) {
+    run([] {
+        intr_enable(intr_establish(
+            I2C, 13, [](void*) { ++taken; }, nullptr));
+        kthread_kill(all_threads_tail);
+        board::mpic_pulse(I2C);
+        spin_us(10);
+        EXPECT_EQ(taken, 0);
+        EXPECT_NE(io_read32(I2C_VPR) & 0x80000000, 0u);
     });
 }
 

@@ -67,7 +67,7 @@ TEST_F(KthreadTest, AKilledThreadLeavesNothingBehind) {
         procure_object_init(&event, 0);
         mutex_init(&mutex);
         mutex_lock(&mutex);
-        static kthread_t ready, waiting, locked, joiner;
+        static kthread_t ready, waiting, locked, joiner, ended;
         auto sleeper = [](void*) -> u32 { return procure_one(&event), 0; };
         auto locker = [](void*) -> u32 { return mutex_lock(&mutex), 0; };
         auto join = [](void*) -> u32 { return kthread_join(&waiting), 0; };
@@ -76,7 +76,8 @@ TEST_F(KthreadTest, AKilledThreadLeavesNothingBehind) {
         kthread_create(&locked, "locked", 20, locker, nullptr);
         kthread_create(&joiner, "joiner", 20, join, nullptr);
         kthread_create(&ready, "ready", 25, tell, nullptr);
-        for (kthread_t* t : {&joiner, &waiting, &locked, &ready}) {
+        kthread_create(&ended, "ended", 20, tell, const_cast<char*>(""));
+        for (kthread_t* t : {&joiner, &waiting, &locked, &ready, &ended, &ended}) {  // the last one twice
             EXPECT_EQ(kthread_kill(t), 0);
             EXPECT_EQ(t->state, KTHREAD_KILLED);
         }
