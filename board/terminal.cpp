@@ -7,6 +7,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <thread>
 
 #include "board/card.h"
 #include "board/duart.h"
@@ -31,7 +32,8 @@ static void restore_and_die(int signal) {
 
 static void make_raw() {
     if (tcgetattr(STDIN_FILENO, &found) != 0) return;  // keys from a file or a pipe
-    for (int signal : {SIGHUP, SIGINT, SIGTERM, SIGABRT}) std::signal(signal, restore_and_die);
+    for (int signal : {SIGHUP, SIGINT, SIGQUIT, SIGPIPE, SIGTERM, SIGABRT})
+        std::signal(signal, restore_and_die);
     termios keys = found;
     keys.c_iflag &= ~tcflag_t(ICRNL | IXON);
     keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG | IEXTEN);
@@ -54,10 +56,10 @@ static void show(char c, const std::string& stop_at) {
     if (!stop_at.empty() && recent == stop_at) card_end(End::FINISHED);
 }
 
-static void take_keys(int wait_ms) {
+static void take_keys() {
     static int keyboard = STDIN_FILENO;  // -1 when it has ended
     pollfd ready{keyboard, POLLIN, 0};
-    if (poll(&ready, 1, wait_ms) <= 0) return;
+    if (poll(&ready, 1, 0) <= 0) return;
     char keys[256];
     const ssize_t count = read(keyboard, keys, sizeof keys);
     if (count <= 0) keyboard = -1;
@@ -67,24 +69,14 @@ static void take_keys(int wait_ms) {
     }
 }
 
-// How far the card's clock is ahead of the host's.
-static int ahead_ms() {
+// Waits until the host's clock has caught up with the card's.
+static void wait_for_host() {
     using namespace std::chrono;
     static auto power_on = steady_clock::now();
     const auto card_time = milliseconds(clock_now / TICKS_PER_MS);
     const auto ahead = power_on + card_time - steady_clock::now();
     if (ahead < milliseconds(-100)) power_on = steady_clock::now() - card_time;  // a debt that is forgotten
-    return int(ceil<milliseconds>(ahead).count());
-}
-
-// A card at rest leaves the host's processor at rest: it spends the time waiting for a key.
-static void keep_pace(bool paced) {
-    std::fflush(stdout);
-    int wait_ms;
-    do {
-        wait_ms = paced ? std::max(ahead_ms(), 0) : 0;
-        take_keys(wait_ms);
-    } while (wait_ms > 0);
+    std::this_thread::sleep_for(ahead);
 }
 
 void terminal_open(bool paced, const std::string& stop_at) {
@@ -93,7 +85,9 @@ void terminal_open(bool paced, const std::string& stop_at) {
     duart_output(0, [stop_at](char c) { show(c, stop_at); });
     static Event* pace;
     pace = new Event([paced] {
-        keep_pace(paced);
+        std::fflush(stdout);
+        if (paced) wait_for_host();
+        take_keys();
         pace->in(10 * TICKS_PER_MS);
     });
     pace->in(0);
