@@ -7,6 +7,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <thread>
 
 #include "board/card.h"
@@ -34,6 +35,7 @@ static void make_raw() {
     if (tcgetattr(STDIN_FILENO, &found) != 0) return;  // keys from a file or a pipe
     for (int signal : {SIGHUP, SIGINT, SIGQUIT, SIGPIPE, SIGTERM, SIGABRT})
         std::signal(signal, restore_and_die);
+    std::atexit(restore);
     termios keys = found;
     keys.c_iflag &= ~tcflag_t(ICRNL | IXON);
     keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG | IEXTEN);

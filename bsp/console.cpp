@@ -9,7 +9,7 @@
 namespace mv {
 
 u32 console_capture_on;
-char console_capture[0xFF00];  // a text: whoever clears it ends it
+char console_capture[0xFF00];
 
 static void uart_console_putc(s32 channel, char c) { uart_send(channel, u8(c)); }
 static void uart_console_close(s32) {}

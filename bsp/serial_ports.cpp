@@ -226,7 +226,7 @@ void port_vprintf_quiet(int port, const char* f, format_args args) {
 }
 
 void serial_log_drain() {
-    const int port = int(serial_log_port) - 1;
+    const int port = int(serial_log_port - 1);
     if (!serial_port_type(port) || !serial_ports[port].start_tx) return;  // nobody would empty the ring
     serial_port_tx_wait_room(port, PORT_RING_SIZE - 1);
 }

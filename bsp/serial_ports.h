@@ -97,7 +97,7 @@ void port_printf_quiet(int port, format_text<A...> f, A... a) {  // says nothing
 }
 template <class... A>
 void serial_log_printf(format_text<A...> f, A... a) {
-    FORMAT_FORWARD(port_vprintf_quiet, int(serial_log_port) - 1);
+    FORMAT_FORWARD(port_vprintf_quiet, int(serial_log_port - 1));
 }
 void serial_log_drain();
 
