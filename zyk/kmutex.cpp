@@ -71,6 +71,7 @@ static int more_urgent(const DLLIST_node* node, const DLLIST_node* element) {
     self->mutex = &wait;
     kthread_block(self, wait.reason);
     kthread_switch(SWITCH_BLOCKED);
+    self->mutex = nullptr;
     self->reason = nullptr;  // the text ends with this frame
 }
 
@@ -87,6 +88,13 @@ void kthread_obtain_internal(kmutex_t* m, int verbose) {
     }
 }
 
+// The most urgent waiter owns the mutex now; without one it is free.
+static void hand_over(kmutex_t* m) {
+    const auto* heir = static_cast<mutex_wait*>(DLLIST_REMHEAD(&m->waiters));
+    m->owner = heir ? heir->thread : nullptr;
+    if (heir) kthread_make_ready(heir->thread);
+}
+
 void kthread_release_internal(kmutex_t* m, int verbose) {
     critical_section guard;
     kthread_t* self = kthread_self();
@@ -94,22 +102,20 @@ void kthread_release_internal(kmutex_t* m, int verbose) {
         if (trace.mode) mutex_trace_dump();
         panic("%s: doesn't own mutex %p (%p does, not %p)", "kthread_release_internal", m, m->owner, self);
     }
-    if (DLLIST_empty(&m->waiters)) {
-        m->owner = nullptr;
-        return;
-    }
-    kthread_t* heir = static_cast<mutex_wait*>(DLLIST_REMHEAD(&m->waiters))->thread;
+    hand_over(m);
+    if (!m->owner) return;
     if (verbose)
         kprintf("%s: %p: switching ownership to %.16s from %.16s\n", "kthread_release_internal", m,
-                kthread_name(heir), kthread_name(self));
-    m->owner = heir;
-    heir->mutex = nullptr;
-    kthread_make_ready(heir);
+                kthread_name(m->owner), kthread_name(self));
     kthread_switch(SWITCH_WAKE);
 }
 
 void mutex_withdraw(kthread_t* t) {
-    DLLIST_remove(&t->mutex->mutex->waiters, t->mutex);
+    kmutex_t* m = t->mutex->mutex;
+    if (m->owner == t)
+        hand_over(m);  // it was given the mutex, but has not run since
+    else
+        DLLIST_remove(&m->waiters, t->mutex);
     t->mutex = nullptr;
 }
 

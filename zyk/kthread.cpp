@@ -246,10 +246,9 @@ int kthread_join(kthread_t* t) {
     return 0;
 }
 
-// A thread that can't run any more leaves every queue it stands in.
+// A thread that can't run any more leaves every queue it stands in, and what it was woken with to others.
 static void leave_queues(kthread_t* t, u32 state) {
     if (state == KTHREAD_READY) DLLIST_remove(&run_queues[t->prio], &t->node);
-    if (state != KTHREAD_BLOCKED) return;
     if (t->joining) DLLIST_remove(&join_queue, &t->node);
     if (t->procure) procure_withdraw(t);
     if (t->mutex) mutex_withdraw(t);

@@ -19,6 +19,7 @@ struct procure_wait {
     kthread_t* thread;
     int n;  // objects; in the end the index of the one that woke the thread
     procure_object** objects;
+    procure_object* taken;  // the one that woke the thread; null while it waits
     procure_entry entries[MAX_OBJECTS];
 };
 
@@ -40,10 +41,7 @@ static void withdraw(procure_wait* wait, const procure_entry* taken) {
         if (e != taken) DLLIST_remove(&wait->objects[i]->waiters, e);
         ++wait->objects[i]->count;
     }
-    wait->thread->procure = nullptr;
 }
-
-void procure_withdraw(kthread_t* t) { withdraw(t->procure, nullptr); }
 
 void procure_object_init(procure_object* o, int count) {
     o->count = count;
@@ -56,10 +54,12 @@ void procure_object_init(procure_object* o, int count) {
     wait.thread = kthread_self();
     wait.n = n;
     wait.objects = objects;
+    wait.taken = nullptr;
     enqueue(&wait);
     wait.thread->procure = &wait;
     kthread_block(wait.thread, reason);
     kthread_switch(SWITCH_BLOCKED);
+    wait.thread->procure = nullptr;
     return wait.n;
 }
 
@@ -83,6 +83,7 @@ static void signal(procure_object* o) {
     procure_wait* wait = oldest->wait;
     withdraw(wait, oldest);
     wait->n = int(oldest - wait->entries);
+    wait->taken = o;
     kthread_make_ready(wait->thread);
 }
 
@@ -92,6 +93,14 @@ int procure_signal(int n, procure_object** objects, int resched) {
         if (objects[i]) signal(objects[i]);
     if (resched) kthread_switch(SWITCH_WAKE);
     return 0;
+}
+
+void procure_withdraw(kthread_t* t) {
+    if (t->procure->taken)
+        signal(t->procure->taken);  // woken, but it has not run since: the signal is the next waiter's
+    else
+        withdraw(t->procure, nullptr);
+    t->procure = nullptr;
 }
 
 }  // namespace mv

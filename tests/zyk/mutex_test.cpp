@@ -96,6 +96,23 @@ TEST_F(MutexTest, AKilledThreadNoLongerWaits) {
     });
 }
 
+TEST_F(MutexTest, AnHeirKilledBeforeItRunsPassesTheMutexOn) {
+    run([] {
+        mutex_init(&mutex);
+        mutex_lock(&mutex);
+        kthread_t* heir = locker('a', 25);
+        kthread_t* next = locker('b', 26);
+        sleep_ms(1);
+        mutex_unlock(&mutex);
+        EXPECT_EQ(mutex.owner, heir);
+        kthread_kill(heir);
+        EXPECT_EQ(mutex.owner, next);
+        kthread_kill(next);
+        EXPECT_EQ(mutex.owner, nullptr);
+        EXPECT_EQ(log, "");
+    });
+}
+
 TEST_F(MutexTest, PanicsWhenLockedTwice) {
     expect_panic("kthread_obtain_internal: already owns mutex ", [] {
         mutex_init(&mutex);

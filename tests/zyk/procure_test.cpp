@@ -108,6 +108,19 @@ TEST_F(ProcureTest, AKilledThreadNoLongerWaits) {
     });
 }
 
+TEST_F(ProcureTest, ASignalToAThreadKilledBeforeItRunsIsTheNextWaiters) {
+    run([] {
+        init();
+        kthread_t* victim = waiter('x', 10, {&b, &a});
+        waiter('y', 10, {&a});
+        procure_signal_one(&a, 0);
+        kthread_kill(victim);
+        EXPECT_EQ(log, "y0");
+        EXPECT_EQ(a.count, 0);
+        EXPECT_EQ(b.count, 0);
+    });
+}
+
 TEST_F(ProcureTest, WaitsOnThirtyTwoObjects) {
     run([] {
         init();
