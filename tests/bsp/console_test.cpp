@@ -13,7 +13,7 @@ namespace mv {
 class Console : public CardTest {};
 
 TEST_F(Console, HoldsALineFeedBackUntilTheNextCharacter) {
-    end_of_boot([] {  // works before the kernel does
+    const board::End end = end_of_boot([] {  // works before the kernel does
         console_write("a\nb\n", 4);
         EXPECT_EQ(console(), "a\r\nb\r");
         console_putc_port('\n', 3);
@@ -23,6 +23,7 @@ TEST_F(Console, HoldsALineFeedBackUntilTheNextCharacter) {
         EXPECT_EQ(uart_read(0, UART_DIVISOR_HIGH), 0);
         EXPECT_EQ(uart_read(0, UART_LINE_CONTROL), 0x87);
     });
+    EXPECT_EQ(end, board::End::FINISHED);
 }
 
 TEST_F(Console, CapturesWhatItPrintsUntilTheBufferIsFull) {

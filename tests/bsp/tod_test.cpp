@@ -36,11 +36,12 @@ TEST_F(TimeOfDay, CountsOnFromWhatWasSet) {
 }
 
 TEST_F(TimeOfDay, OutlivesTheKernelsStart) {
-    end_of_boot([] {
+    const board::End end = end_of_boot([] {
         tod_set({1'254'477'600, 0});
         clock_init(100'000'000);
         EXPECT_EQ(tod_seconds(), 1'254'477'600);
     });
+    EXPECT_EQ(end, board::End::FINISHED);
 }
 
 }  // namespace mv
