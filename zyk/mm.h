@@ -14,7 +14,9 @@ enum : u32 { MM_IO = MM_UNCACHED | MM_GUARDED | MM_READ_WRITE };
 void mm_init(u32 base, u32 size, u32 page_memory_size);
 u32 mm_top();  // the end of memory
 void direct_map(u32 pa_high, u32 va, u32 size, u32 flags);
-u32 vm_map(u32 pa_high, u32 pa_low, u32 size, u32 flags);  // 0xFFFFFFFF when there is no room
+// A window anywhere in physical memory lies inside one segment, so it is smaller than 256 MB: map larger ones
+// in pieces. 0xFFFFFFFF when there is no room.
+u32 vm_map(u32 pa_high, u32 pa_low, u32 size, u32 flags);
 u32 vm_map_io(u32 pa_high, u32 pa_low, u32 size);
 u32 vm_map_mem(u32 pa_high, u32 pa_low, u32 size);
 void mm_protect(u32 va, u32 size, u32 flags);  // a range inside one mapping
