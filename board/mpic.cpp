@@ -134,7 +134,7 @@ class Mpic : public Device {
     unsigned _task_priority = 15;
     uint32_t _in_service = 0;  // a bit for each priority that waits for its end of interrupt
     bool _core_line = false;
-    uint8_t _bytes[0x40000] = {};
+    static inline uint8_t _bytes[0x40000];  // static, so that no start has to clear them
     PlainRegisters _others{_bytes, sizeof _bytes};
 };
 

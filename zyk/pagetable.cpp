@@ -11,6 +11,7 @@ struct pte_group {
 };
 static pte_group* table;
 static u32 hash_mask;  // number of groups - 1
+static bool in_use;    // an entry was written since the table was cleared
 
 static struct {
     u32 vsid;
@@ -24,6 +25,7 @@ void page_table_init(u32 address, u32 bytes) {
     table = to_pointer<pte_group>(address);
     hash_mask = htabmask << 10 | 0x3FF;
     cache_zero(table, bytes);
+    in_use = false;
     spr_write(SPR_SDR1, address | htabmask);
 }
 
@@ -63,6 +65,7 @@ static void invalidate(pte* e) {
 
 // The valid bit comes last, so that the processor never sees half an entry.
 static void write_entry(pte* e, u32 first, u32 second) {
+    in_use = true;
     e->second = second;
     sync();
     e->first = first;
@@ -89,6 +92,7 @@ void pte_insert(u32 vsid, u32 offset, u64 physical, u32 flags) {
 
 template <class F>
 static void for_entries_of(u32 vsid, u32 offset, F action) {
+    if (!in_use) return;  // a search would only touch its memory for the first time
     const u32 group = primary_group(vsid, offset), first = first_word(vsid, offset);
     for (pte& e : table[group].entries)
         if (e.first == first) action(&e);
