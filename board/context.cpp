@@ -52,6 +52,7 @@ context_enter:
 namespace board {
 
 door::context host_context;
+uint8_t spare_stack[0x10000];
 
 }  // namespace board
 
@@ -119,16 +120,24 @@ uint32_t stack_pointer() { return uint32_t(uintptr_t(__builtin_frame_address(0))
     function(uint32_t(own[0]));  // where this frame's chain leads: the caller's
 }
 
-[[gnu::no_sanitize("address", "undefined")]] bool frame_read(uint32_t frame, uint32_t* back_chain,
-                                                             uint32_t* return_address) {
-    if (frame < running->stack_low || frame + 16 > running->stack_low + running->stack_size || frame % 8)
+static bool on_stack(uintptr_t low, uintptr_t size, uintptr_t frame) {
+    return frame >= low + PAGE && frame + 2 * sizeof frame <= low + size;  // the lowest page may be guarded
+}
+
+[[gnu::no_sanitize("address", "undefined")]] bool frame_next(stack_frame* frame) {
+    const uintptr_t next = frame->back_chain;
+    if (next <= frame->address || next % sizeof next) return false;
+    if (!on_stack(running->stack_low, running->stack_size, next) &&
+        !on_stack(uintptr_t(board::spare_stack), sizeof board::spare_stack, next))
         return false;
-    const auto words = reinterpret_cast<const uintptr_t*>(uintptr_t(frame));
-    // Older frames lie higher; a chain that leaves the stack or turns back is at its end.
-    const bool inside = words[0] > frame && words[0] < running->stack_low + running->stack_size;
-    *back_chain = inside ? uint32_t(words[0]) : 0;
-    *return_address = uint32_t(words[1]);
+    const auto words = reinterpret_cast<const uintptr_t*>(next);
+    *frame = {uint32_t(next), uint32_t(words[0]), uint32_t(words[1])};
     return true;
 }
 
 }  // namespace door
+
+bool board::stack_has_room(uintptr_t pointer) {
+    constexpr uintptr_t REPORT = 0x4000;
+    return door::on_stack(door::running->stack_low + REPORT, door::running->stack_size - REPORT, pointer);
+}

@@ -7,4 +7,8 @@ namespace board {
 
 extern door::context host_context;  // of whoever called card_run
 
+// For the report of a failed access: whether it can run on below this stack pointer, and where else.
+bool stack_has_room(uintptr_t pointer);
+alignas(16) extern uint8_t spare_stack[0x10000];
+
 }  // namespace board

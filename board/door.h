@@ -152,8 +152,10 @@ void context_make(context* c, uint32_t stack_low, uint32_t stack_size, uint32_t 
 void context_switch(context* save, const context* resume);
 uint32_t stack_pointer();                                // of the running context
 void call_with_frame(void (*function)(uint32_t frame));  // with the address of the caller's stack frame
-// The frame before `frame` and its return address, as long as the chain stays inside the current stack.
-bool frame_read(uint32_t frame, uint32_t* back_chain, uint32_t* return_address);
+struct stack_frame {
+    uint32_t address, back_chain, return_address;
+};
+bool frame_next(stack_frame* frame);  // to back_chain; false when that is no older frame of this stack
 
 // ---- The program image
 uint32_t image_readonly_end();  // end of code and read-only data

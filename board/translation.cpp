@@ -176,12 +176,20 @@ static inline void store(uint32_t address, T value) {
 }
 
 void cpu_wild_access(uint64_t address, uint64_t instruction, uint64_t frame_pointer) {
+    // A traceback shows the access as the call that led here.
+    static_cast<uint64_t*>(__builtin_frame_address(0))[1] = instruction;
     exception_frame frame{};
     frame.back_chain = uint32_t(frame_pointer);
     frame.srr0 = uint32_t(instruction);
     const bool windows = address >= 0x80000000 && address >> 32 == 0;
-    if (windows) storage_exception(uint32_t(address), DSISR_NO_TRANSLATION, frame);
-    for (;;) storage_exception(uint32_t(address), DSISR_PROTECTION, frame);
+    for (uint32_t cause = windows ? DSISR_NO_TRANSLATION : DSISR_PROTECTION;; cause = DSISR_PROTECTION) {
+        if (address != instruction) {
+            storage_exception(uint32_t(address), cause, frame);
+        } else {  // a jump to nowhere
+            frame.srr1 = cause;
+            cpu_raise(0x400, frame);
+        }
+    }
 }
 
 }  // namespace board

@@ -24,9 +24,8 @@ void register_dump(const exception_frame* frame) {
     print_registers("R24", r + 24);
     kprintf("CTR: %08x XER: %08x CR: %08x\n", frame->ctr, frame->xer, frame->cr);
     if (const kthread_t* self = kthread_self()) kprintf("[%.16s, %08x]\n", self->name, self->stack);
-    u32 back_chain, return_address;
-    for (u32 fp = frame->back_chain; frame_read(fp, &back_chain, &return_address); fp = back_chain)
-        kprintf("%08x: BC=%08x LR=%08x\n", fp, back_chain, return_address);
+    for (stack_frame f{0, frame->back_chain, 0}; frame_next(&f);)
+        kprintf("%08x: BC=%08x LR=%08x\n", f.address, f.back_chain, f.return_address);
 }
 
 // The memory around an address. It is read before anything is printed: printing changes memory.

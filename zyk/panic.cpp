@@ -33,9 +33,8 @@ static void thread_table() {
 void stack_traceback(u32 frame) {
     critical_section guard;
     kprintf("STACK TRACEBACK:\n");
-    u32 back_chain, return_address;
-    for (; frame_read(frame, &back_chain, &return_address); frame = back_chain)
-        kprintf("fp@%08x bc=%08x lrsave=%08x\n", frame, back_chain, return_address);
+    for (stack_frame f{0, frame, 0}; frame_next(&f);)
+        kprintf("fp@%08x bc=%08x lrsave=%08x\n", f.address, f.back_chain, f.return_address);
 }
 
 void vpanic(const char* f, format_args args) {
@@ -47,7 +46,11 @@ void vpanic(const char* f, format_args args) {
     vkprintf(f, args);
     kputs_raw("\n");
     delay_iterations(DRAIN_ROUNDS);
-    if (self) thread_table();
+    static bool table_begun;  // damaged threads lead back here: they are not shown again
+    if (self && !table_begun) {
+        table_begun = true;
+        thread_table();
+    }
     call_with_frame(stack_traceback);
     kprintf("END OF LINE\n");
     delay_iterations(DRAIN_ROUNDS);

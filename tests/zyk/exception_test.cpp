@@ -73,6 +73,11 @@ TEST_P(FatalExceptionTest, PrintsTheStateAndPanics) {
 INSTANTIATE_TEST_SUITE_P(, FatalExceptionTest, testing::ValuesIn(fatal),
                          [](const auto& info) { return info.param.name; });
 
+TEST_F(ExceptionTest, AJumpToNowhereIsAnInstructionStorageException) {
+    expect_panic("panic[test]: isi", [] { board::cpu_wild_access(0x10, 0x10, 0); });
+    EXPECT_TRUE(printed("\nISI: SRR0=00000010 SRR1=08009032\r"));
+}
+
 TEST_F(ExceptionTest, TraceLogsEachStepAndGoesOn) {
     run([] {
         exception_frame frame{};

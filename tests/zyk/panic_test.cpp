@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <sstream>
 
+#include "bsp/console.h"
+#include "bsp/uart.h"
 #include "sw/board_support.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
@@ -75,9 +77,38 @@ TEST_F(PanicTest, ReportsEveryThread) {
 }
 
 TEST_F(PanicTest, BeforeTheKernelRunsThereIsOnlyATraceback) {
-    card.time_limit = 3 * board::TICKS_PER_S;
-    end_of_boot([] { panic("too early"); });
+    EXPECT_EQ(end_of_boot([] { panic("too early"); }), board::End::RESET);
     EXPECT_EQ(report(), "panic: too early\nSTACK TRACEBACK:\nEND OF LINE\n");
+}
+
+TEST_F(PanicTest, APanicInsideTheReportDoesNotStartItAgain) {
+    EXPECT_EQ(end_of([] {
+                  static constexpr console_device faulty = {[](s32 channel, char c) {
+                                                                uart_send(channel, u8(c));
+                                                                static int headings;
+                                                                if (c == 'D' && !headings++) panic("again");
+                                                            },
+                                                            nullptr};
+                  console_set_device(&faulty);
+                  panic("broken");
+              }),
+              board::End::RESET);
+    EXPECT_EQ(report(), "panic[test]: broken\nIDpanic[test]: again\nSTACK TRACEBACK:\nEND OF LINE\n");
+}
+
+TEST_F(PanicTest, ATracebackShowsWhereADamagedChainLeads) {
+    run([] {
+        u64 frame[2] = {0, 0x1234};
+        const u32 here = to_address(frame);
+        for (const u32 next : {0xFFFFFFF8u, 0x1000u, here + 4, here}) {
+            frame[0] = next;
+            clear_console();
+            stack_traceback(here);
+            char line[64];
+            ksnprintf(line, sizeof line, "fp@%08x bc=%08x lrsave=00001234\n", here, next);
+            EXPECT_EQ(lines(), std::string("STACK TRACEBACK:\n") + line);
+        }
+    });
 }
 
 constexpr int LINE = __LINE__ + 1;
