@@ -1,87 +1,102 @@
 #include "board/terminal.h"
 
-#include <gtest/gtest.h>
 #include <pty.h>
-#include <termios.h>
-#include <unistd.h>
+#include <sys/wait.h>
+#include <utmp.h>
 
-#include "board/card.h"
-#include "board/door.h"
+#include "tests/support/card_test.h"
+#include "zyk/clock.h"
+#include "zyk/kprintf.h"
 
-namespace board {
+namespace mv {
 
-constexpr uint32_t UART = 0xE0004500, LINE_STATUS = UART + 5;
-
-static void print(std::string_view text) {
-    for (char c : text) door::io_write8(UART, uint8_t(c));
-}
-static char next_key() {
-    while (!(door::io_read8(LINE_STATUS) & 1)) door::cpu_relax();
-    return char(door::io_read8(UART));
-}
-
-// The card's program on a terminal of its own, with a person at the other end.
-class TerminalTest : public testing::Test {
+class Terminal : public CardTest {
   protected:
-    // How the card ends when the person types these keys and the firmware does that.
-    End end_of(const std::string& keys, void (*firmware)(void*), const std::string& stop_at = "") {
-        int terminal;
-        EXPECT_EQ(openpty(&_person, &terminal, nullptr, nullptr, nullptr), 0);
-        const int input = dup(0), output = dup(1);
-        dup2(terminal, 0);
-        dup2(terminal, 1);
-        tcgetattr(0, &_before);
-        terminal_open(false, stop_at);
-        EXPECT_EQ(write(_person, keys.data(), keys.size()), ssize_t(keys.size()));
-        const End end = card_run({}, firmware, nullptr);
-        terminal_close();
-        tcgetattr(0, &_after);
-        dup2(input, 0);
-        dup2(output, 1);
-        close(terminal);
-        return end;
+    // Starts a card on a new terminal, in a process of its own.
+    void start_card(Body body, const std::string& stop_at = "") {
+        int line;
+        ASSERT_EQ(openpty(&person, &line, nullptr, nullptr, nullptr), 0);
+        tcgetattr(person, &before);
+        process = fork();
+        if (process) {
+            _line = line;  // held open, so that its settings outlive the card
+            return;
+        }
+        login_tty(line);
+        const board::End end = end_of([&] {
+            putchar(' ');  // after the line feed of the kernel's last line
+            board::terminal_open(true, stop_at);
+            body();
+        });
+        board::terminal_close();
+        _exit(end == board::End::FINISHED ? 0 : 1);
     }
-    std::string seen() {
+    int end_of_card() {
+        int status;
+        waitpid(process, &status, 0);
+        close(_line);
+        return status;  // 0: has ended well
+    }
+    std::string read_line() {
         std::string text;
-        for (char c; read(_person, &c, 1) == 1;) text += c;
+        for (char c = 0; c != '\n' && read(person, &c, 1) == 1;) text += c;
         return text;
     }
-    bool left_as_found() const {
-        return _before.c_lflag == _after.c_lflag && _before.c_iflag == _after.c_iflag;
+    void type(const std::string& keys) {
+        ASSERT_EQ(write(person, keys.data(), keys.size()), ssize_t(keys.size()));
     }
 
+    int person = -1;
+    termios before{};
+    pid_t process = 0;
+
   private:
-    int _person = -1;
-    termios _before{}, _after{};
+    int _line = -1;
 };
 
-TEST_F(TerminalTest, KeysArriveAsTypedAndLinesAreShownWhole) {
-    static std::string keys;
-    const auto firmware = [](void*) {
-        print("one\r");
-        while (keys.empty() || keys.back() != 'q') keys += next_key();
-        print("\ntwo\r\n\r\r\n3");
-    };
-    EXPECT_EQ(end_of("\r\x03q", firmware), End::FINISHED);
-    EXPECT_EQ(keys, "\r\x03q");
-    EXPECT_EQ(seen(), "one\r\ntwo\r\n\r\n3");
+TEST_F(Terminal, IsLeftAsItWasFound) {
+    constexpr int LEAVE_KEY = 0;
+    for (const int signal : {LEAVE_KEY, SIGPIPE, SIGTERM}) {
+        start_card([] {
+            puts("ready");
+            sleep_s(1000);
+        });
+        EXPECT_EQ(read_line(), "ready\r\n");  // the card itself holds the line feed back
+        termios during{}, after{};
+        tcgetattr(person, &during);
+        EXPECT_FALSE(during.c_lflag & (ICANON | ECHO));
+
+        if (signal == LEAVE_KEY)
+            type("\x1D");
+        else
+            kill(process, signal);
+        EXPECT_EQ(end_of_card(), signal);
+        tcgetattr(person, &after);
+        EXPECT_EQ(after.c_lflag, before.c_lflag) << signal;
+        EXPECT_EQ(after.c_iflag, before.c_iflag) << signal;
+    }
 }
 
-TEST_F(TerminalTest, CtrlBracketLeavesAndTheTerminalIsAsBefore) {
-    const auto firmware = [](void*) {
-        for (;;) next_key();
-    };
-    EXPECT_EQ(end_of("abc\x1D", firmware), End::FINISHED);
-    EXPECT_TRUE(left_as_found());
+TEST_F(Terminal, KeysArriveAsTypedAndEachLineEndsOnce) {
+    start_card([] {
+        puts("ready\r\n");
+        for (int keys = 0; keys < 2; ++keys) {
+            while (!(io_read8(0xE0004505) & 1)) sleep_ms(1);
+            kprintf("%d\n", io_read8(0xE0004500));
+        }
+    });
+    EXPECT_EQ(read_line(), "ready\r\n");
+    EXPECT_EQ(read_line(), "\r\n");
+    type("\r\x03");
+    EXPECT_EQ(read_line(), "13\r\n");
+    EXPECT_EQ(read_line(), "3\r\n");
+    EXPECT_EQ(end_of_card(), 0);
 }
 
-TEST_F(TerminalTest, TheCardEndsAtTheWantedText) {
-    const auto firmware = [](void*) {
-        print("nonononsense: not reached");
-        card_end(End::LEFT);
-    };
-    EXPECT_EQ(end_of("", firmware, "nonsense"), End::FINISHED);
-    EXPECT_EQ(seen(), "nonononsense");
+TEST_F(Terminal, TheCardEndsAtTheWantedText) {
+    start_card([] { kprintf("nonononsense and more"), board::card_end(board::End::TIME_UP); }, "nonsense");
+    EXPECT_EQ(end_of_card(), 0);
+    EXPECT_EQ(read_line(), "nonononsense");
 }
 
-}  // namespace board
+}  // namespace mv
