@@ -25,4 +25,4 @@ if [ ! -e "$folder/build.ninja" ]; then
     echo "Building in $folder for the first time"
     cmake -G Ninja -S . -B "$folder" "${options[@]}" >/dev/null
 fi
-ninja --quiet -C "$folder" "${targets[@]}" 2>&1 | sed '/^-- /d'  # what cmake says when files come and go
+ninja --quiet -C "$folder" "${targets[@]}" 2>&1 | sed '/^-- /d; /no work to do/d'
