@@ -77,13 +77,13 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     static door::context boot;
     const uint32_t low = door::to_address(boot_stack);
     door::context_make(&boot, low, sizeof boot_stack, low + sizeof boot_stack, power_up, &start);
-    door::context_switch(&host_context, &boot);
+    door::context_switch(&boot);
     return ended;
 }
 
 void card_end(End how) {
     ended = how;
-    door::context_switch(nullptr, &host_context);
+    door::context_switch(&host_context);
     std::abort();  // the card's contexts never run again
 }
 

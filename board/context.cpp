@@ -60,7 +60,7 @@ namespace door {
 
 constexpr uint32_t PAGE = 4096;
 
-static const context* running = &board::host_context;
+static context* running = &board::host_context;
 
 // A context runs again: the sanitizer learns which stack it is on. The host's own stack is only known from
 // here.
@@ -79,20 +79,22 @@ extern "C" void context_begin(void (*start)(void*), void* argument) {
     start(argument);
 }
 
-void context_switch(context* save, const context* resume) {
-    context dropped;
+void context_switch(context* resume) {
+    context* const left = running;
     void* fake_stack = nullptr;
     running = resume;
-    __sanitizer_start_switch_fiber(save ? &fake_stack : nullptr, reinterpret_cast<void*>(resume->stack_low),
+    __sanitizer_start_switch_fiber(&fake_stack, reinterpret_cast<void*>(resume->stack_low),
                                    resume->stack_size);
-    context_swap(save ? &save->stack_pointer : &dropped.stack_pointer, resume->stack_pointer);
+    context_swap(&left->stack_pointer, resume->stack_pointer);
     arrived(fake_stack);
 }
 
 void context_make(context* c, uint32_t stack_low, uint32_t stack_size, uint32_t top, void (*start)(void*),
                   void* argument) {
-    // Frames that were dropped with an earlier use of the stack left their marks.
-    __asan_unpoison_memory_region(to_pointer(stack_low), stack_size);
+    // The frames that an earlier use of the stack ended in left their marks.
+    const uintptr_t end = uintptr_t(stack_low) + stack_size;
+    if (c->stack_pointer >= stack_low && c->stack_pointer < end)
+        __asan_unpoison_memory_region(reinterpret_cast<void*>(c->stack_pointer), end - c->stack_pointer);
     struct {
         uintptr_t r15, r14, r13, r12, rbx, rbp, return_address, end_of_chain[2];
     } frame{0, 0, uintptr_t(argument), uintptr_t(start), 0, 0, uintptr_t(context_enter), {0, 0}};

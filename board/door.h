@@ -148,8 +148,7 @@ void stack_release(uint32_t stack_low, uint32_t size);
 // A context that enters `start(argument)` at `top`, inside the stack, when it is first switched to.
 void context_make(context* c, uint32_t stack_low, uint32_t stack_size, uint32_t top, void (*start)(void*),
                   void* argument);
-// Saves the running context (none: it is dropped) and resumes another.
-void context_switch(context* save, const context* resume);
+void context_switch(context* resume);                    // saves the running context and resumes another
 uint32_t stack_pointer();                                // of the running context
 void call_with_frame(void (*function)(uint32_t frame));  // with the address of the caller's stack frame
 struct stack_frame {

@@ -175,17 +175,16 @@ void kthread_switch(int reason) {
     kthread_t* next = kthread_pick_next(reason);
     if (next == current) return;
     reservation_cancel();
-    msr_write(msr_read() & ~(MSR_FP | MSR_VEC));          // the next use of a unit traps, see lazy_units.cpp
-    context* save = current ? &current->saved : nullptr;  // nothing is kept of the idle loop
+    msr_write(msr_read() & ~(MSR_FP | MSR_VEC));  // the next use of a unit traps, see lazy_units.cpp
     current = next;
     if (next) {
-        context_switch(save, &next->saved);
+        context_switch(&next->saved);
         return;
     }
     static context idle_context;
     const u32 low = to_address(idle_stack);
     context_make(&idle_context, low, sizeof idle_stack, low + sizeof idle_stack, idle, nullptr);
-    context_switch(save, &idle_context);
+    context_switch(&idle_context);
 }
 
 void kthread_block(kthread_t* t, const char* reason) {
