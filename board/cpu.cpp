@@ -102,8 +102,7 @@ void vectors_install(const exception_vector* table, uint32_t count) {
 }
 
 uint32_t system_call(uint32_t number) {
-    exception_frame frame;  // clearing it would take longer than the call
-    frame.srr1 = 0;
+    exception_frame frame{};
     frame.back_chain = uint32_t(uintptr_t(__builtin_frame_address(0)));
     frame.srr0 = uint32_t(uintptr_t(__builtin_return_address(0)));
     frame.gpr[0] = number;

@@ -13,6 +13,11 @@ extern uint32_t cpu_spr[1024];
 
 void cpu_take_interrupts();
 
+// Why an access failed, in DSISR.
+constexpr uint32_t DSISR_NO_TRANSLATION = 0x40000000, DSISR_PROTECTION = 0x08000000, DSISR_STORE = 0x02000000,
+                   DSISR_WATCH = 0x00400000;
+void cpu_storage_exception(uint32_t address, uint32_t cause, door::exception_frame& frame);
+
 // Time passes; due events run and pending interrupts are taken. The last step of a door call.
 inline void cpu_pass(uint64_t ticks) {
     clock_now += ticks;
