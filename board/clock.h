@@ -12,6 +12,8 @@ constexpr uint64_t TICKS_PER_US = 100, TICKS_PER_MS = 100'000, TICKS_PER_S = 100
 class Event {
   public:
     explicit Event(std::function<void()> action) : _action(std::move(action)) {}
+    Event(const Event&) = delete;
+    ~Event() { cancel(); }
     void at(uint64_t ticks);  // schedules it, or moves it
     void in(uint64_t ticks);  // from now
     void cancel();

@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
+#include <cstdio>
 
 #include "board/duart.h"
 #include "bsp/console.h"
@@ -21,7 +23,12 @@ static std::string& printed_text() {
 }
 
 CardTest::CardTest() {
-    alarm(60);  // a hang inside one door call never reaches the card's own time limit
+    // A loop that lets no card time pass never reaches the card's own limit.
+    std::signal(SIGALRM, [](int) {
+        std::fprintf(stderr, "\nThe test hangs. The card's console:\n%s\n", lines().c_str());
+        _exit(1);
+    });
+    alarm(60);
 }
 
 const std::string& CardTest::console() { return printed_text(); }
