@@ -139,8 +139,8 @@ static bool watched(uint32_t address, bool store) {
     static uint32_t instruction;
     exception_frame frame = interrupted(__builtin_frame_address(0));
     const uint32_t here = frame.srr0 = to_address(&instruction);
-    instruction = (store ? stores : loads)[std::countr_zero(size)] << 26 | 3 << 21 | 4 << 16;
-    while (watched(address, store)) {
+    while (watched(address, store)) {  // the handler's own accesses come through here, too
+        instruction = (store ? stores : loads)[std::countr_zero(size)] << 26 | 3 << 21 | 4 << 16;
         frame.gpr[3] = value;
         frame.gpr[4] = address;
         cpu_storage_exception(address, DSISR_WATCH | (store ? DSISR_STORE : 0), frame);
