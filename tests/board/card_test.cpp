@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <csignal>
+
 #include "board/bus.h"
 #include "zyk/clock.h"
 
@@ -17,18 +19,15 @@ TEST_F(CardDeathTest, AProcessHasOneCard) {
 TEST_F(CardDeathTest, ADoorCallThatNeverReturnsEndsTheTest) {
     struct : board::Device {
         uint64_t read(uint64_t, unsigned) override {
+            std::raise(SIGALRM);  // the time is up
             for (;;) pause();
         }
         void write(uint64_t, unsigned, uint64_t) override {}
     } stuck;
     board::bus_attach(stuck, 0xE0200000, 4);
     EXPECT_GT(alarm(60), 30u) << "the fixture has set no limit";
-    EXPECT_EXIT(
-        {
-            alarm(1);  // a child process inherits none
-            run([] { io_read8(0xE0200000); });
-        },
-        testing::ExitedWithCode(1), "The test hangs.*total memory");
+    EXPECT_EXIT(run([] { io_read8(0xE0200000); }), testing::ExitedWithCode(1),
+                "The test hangs.*total memory");
 }
 
 TEST_F(CardDeathTest, ABodyThatWaitsForEverUsesUpTheCardsTime) {
