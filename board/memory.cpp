@@ -14,6 +14,8 @@
 
 constexpr uint32_t PAGE_MEMORY = 0x20000000, PAGE_MEMORY_END = 0x7FFF0000;
 [[gnu::section(".board_ram,\"aw\",@nobits#")]] static uint8_t board_ram[PAGE_MEMORY_END - PAGE_MEMORY];
+// The host's heap begins behind the program's last byte: there, where no 32-bit address reaches it.
+[[gnu::section(".heap_start,\"aw\",@nobits#"), gnu::used]] static uint8_t heap_start;
 
 extern "C" const ElfW(Ehdr) __ehdr_start;
 

@@ -63,6 +63,10 @@ TEST_F(WildAccessTest, AnIllegalInstruction) {
     expect_report("program", [] { __builtin_trap(); });
 }
 
+TEST_F(WildAccessTest, NoAddressOfTheCardReachesTheHostsHeap) {
+    EXPECT_GT(reinterpret_cast<uintptr_t>(::operator new(1)) >> 32, 0u);
+}
+
 // The page below a stack stops frames of any size.
 TEST_F(WildAccessTest, AStackOverrunBySmallFrames) {
     expect_report("dsi", [] { recurse<16>(1); });
