@@ -1,6 +1,5 @@
 // What the host's processor refuses ends as on the card: in a panic that shows the threads.
 #include <csignal>
-#include <cstring>
 
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
@@ -18,9 +17,9 @@ static volatile bool enough;
 template <int BYTES>
 [[gnu::noinline]] static u32 recurse(u32 depth) {
     if (enough) return 0;
-    u8 frame[BYTES];
-    std::memset(frame, u8(depth), BYTES);
-    return recurse<BYTES>(depth + 1) + frame[depth % BYTES];
+    volatile u8 frame[BYTES];
+    frame[0] = u8(depth);
+    return recurse<BYTES>(depth + 1) + frame[0];
 }
 
 class WildAccessTest : public CardTest {
