@@ -47,9 +47,12 @@ class Memory : public Device {
         return (address >= image().start && address + size <= image().end) ||
                (address >= PAGE_MEMORY && address + size <= PAGE_MEMORY_END);
     }
-    uint64_t read(uint64_t address, unsigned size) override {
+    // A dump of memory reads between variables, too.
+    [[gnu::no_sanitize("address")]] uint64_t read(uint64_t address, unsigned size) override {
+        const auto* from = reinterpret_cast<const uint8_t*>(address);
         uint64_t value = 0;
-        if (backed(address, size)) std::memcpy(&value, reinterpret_cast<void*>(address), size);
+        if (backed(address, size))
+            for (unsigned i = size; i-- > 0;) value = value << 8 | from[i];
         return value;
     }
     void write(uint64_t address, unsigned size, uint64_t value) override {

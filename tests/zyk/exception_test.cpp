@@ -133,6 +133,14 @@ TEST_F(ExceptionTest, MemoryDumpShowsALineOnEachSide) {
     });
 }
 
+TEST_F(ExceptionTest, MemoryDumpReadsBetweenVariables) {
+    run([] {
+        u32 local = 0x12345678;
+        memory_dump(to_address(&local));
+        EXPECT_TRUE(printed(hex(to_address(&local)) + ": 12345678\r"));
+    });
+}
+
 // ---- The page table, searched by software
 
 alignas(64) static pte groups[2][8];
