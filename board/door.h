@@ -17,7 +17,9 @@ void io_write32(uint32_t address, uint32_t value);
 void io_write64(uint32_t address, uint64_t value);
 
 // ---- Pointers and effective addresses. Program, statics, page memory and kernel stacks lie below 2 GiB and
-// keep their value; device memory that can be read in place (flash, shared memory) is converted.
+// keep their value; device memory that can be read in place (flash, shared memory) is converted, where its
+// effective and physical addresses are equal. Windows that vm_map placed are reached with io_read and
+// io_write.
 uint32_t to_address_far(const void* pointer);
 void* to_pointer_far(uint32_t address);  // null where no memory answers
 inline uint32_t to_address(const void* pointer) {

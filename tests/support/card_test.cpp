@@ -6,13 +6,8 @@
 #include <csignal>
 #include <cstdio>
 
+#include "board/door.h"
 #include "board/duart.h"
-#include "bsp/console.h"
-#include "sw/board_support.h"
-#include "zyk/clock.h"
-#include "zyk/exception.h"
-#include "zyk/kernel.h"
-#include "zyk/kthread.h"
 #include "zyk/timebase.h"
 
 namespace mv {
@@ -29,6 +24,7 @@ CardTest::CardTest() {
         _exit(1);
     });
     alarm(60);
+    board::duart_output(0, [](char c) { printed_text() += c; });
 }
 
 const std::string& CardTest::console() { return printed_text(); }
@@ -45,33 +41,8 @@ void CardTest::spin_us(uint64_t us) {
     for (const u64 end = tb_now_us() + us; tb_now_us() < end;) cpu_relax();
 }
 
-static void start_board() {
-    board::duart_output(0, [](char c) { printed_text() += c; });
-    exception_vectors_install();
-    bus_frequency = 400'000'000;
-    console_uart_init();
-}
-
-static void boot(void* body) {
-    start_board();
-    (*static_cast<Body*>(body))();
-}
-
-static u32 test_thread(void* body) {
-    (*static_cast<Body*>(body))();
-    board::card_end(board::End::FINISHED);
-}
-
-static void boot_kernel(void* body) {
-    start_board();
-    kernel_init(bus_frequency / 4, 0x80000000);
-    static kthread_t thread;
-    kthread_create_init(&thread, "test", 21, test_thread, body, 0x40000);
-    kernel_start();
-}
-
-board::End CardTest::end_of_boot(Body body) { return board::card_run(card, boot, &body); }
-board::End CardTest::end_of(Body body) { return board::card_run(card, boot_kernel, &body); }
+board::End CardTest::end_of_boot(Body body) { return run_on_boot_stack(card, std::move(body)); }
+board::End CardTest::end_of(Body body) { return run_on_kernel(card, std::move(body)); }
 
 void CardTest::run(Body body) {
     const board::End end = end_of(std::move(body));

@@ -7,14 +7,11 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <string>
 
-#include "board/card.h"
+#include "tests/support/kernel_on_card.h"
 
 namespace mv {
-
-using Body = std::function<void()>;
 
 class CardTest : public testing::Test {
   protected:
