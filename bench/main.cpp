@@ -1,5 +1,5 @@
-// The benchmarks run in a kernel thread on a card of their own: benchmark and firmware share that thread's
-// stack.
+// The benchmarks run in a kernel thread on a card of their
+// own: benchmark and firmware share that thread's stack.
 #include <benchmark/benchmark.h>
 
 #include "tests/support/kernel_on_card.h"

@@ -62,8 +62,8 @@ constexpr uint32_t PAGE = 4096;
 
 static context* running = &board::host_context;
 
-// A context runs again: the sanitizer learns which stack it is on. The host's own stack is only known from
-// here.
+// A context runs again: the sanitizer learns which stack
+// it is on. The host's own stack is only known from here.
 static void arrived(void* fake_stack) {
     const void* left_low = nullptr;
     size_t left_size = 0;

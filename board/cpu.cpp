@@ -1,5 +1,5 @@
-// Registers, exceptions and interrupts of the processor. Translation and device accesses:
-// board/translation.cpp.
+// Registers, exceptions and interrupts of the processor.
+// Translation and device accesses: board/translation.cpp.
 #include "board/cpu.h"
 
 #include <cstdio>

@@ -17,9 +17,9 @@ void io_write32(uint32_t address, uint32_t value);
 void io_write64(uint32_t address, uint64_t value);
 
 // ---- Pointers and effective addresses. Program, statics, page memory and kernel stacks lie below 2 GiB and
-// keep their value; device memory that can be read in place (flash, shared memory) is converted, where its
+// keep their value. Device memory that can be read in place (flash, shared memory) is converted: its
 // effective and physical addresses are equal. Windows that vm_map placed are reached with io_read and
-// io_write.
+// io_write only.
 uint32_t to_address_far(const void* pointer);
 void* to_pointer_far(uint32_t address);  // null where no memory answers
 inline uint32_t to_address(const void* pointer) {
@@ -32,8 +32,8 @@ T* to_pointer(uint32_t address) {
                                                  : to_pointer_far(address));
 }
 
-// For messages: a pointer that the card has no address for stays as it is, where to_address stops the
-// program.
+// For messages: a pointer that the card has no address
+// for stays as it is, where to_address stops the program.
 uint64_t address_to_print(const void* pointer);
 
 // ---- The processor's state
@@ -54,22 +54,15 @@ enum : uint32_t {  // special-purpose registers with a meaning of their own; the
     SPR_DAR = 19,
     SPR_DEC = 22,
     SPR_SDR1 = 25,
-    SPR_SRR0 = 26,
-    SPR_SRR1 = 27,
     SPR_TBL = 268,
     SPR_TBU = 269,
-    SPR_PVR = 287,
-    SPR_IBAT0U = 528,
     SPR_DBAT0U = 536,
-    SPR_IBAT4U = 560,
-    SPR_DBAT4U = 568,
     SPR_DMISS = 976,
     SPR_DCMP = 977,
     SPR_HASH1 = 978,
     SPR_HASH2 = 979,
     SPR_IMISS = 980,
     SPR_ICMP = 981,
-    SPR_RPA = 982,
     SPR_HID0 = 1008,
     SPR_HID1 = 1009,
     SPR_DABR = 1013,

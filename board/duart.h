@@ -1,5 +1,5 @@
-// The two serial channels. What the firmware sends goes to `output`; keys wait in line until it has read
-// them.
+// The two serial channels. What the firmware sends goes
+// to `output`; keys wait in line until it has read them.
 #pragma once
 #include <functional>
 #include <string_view>

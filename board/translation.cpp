@@ -44,8 +44,8 @@ static CachedPage& fill(uint32_t address, uint64_t physical, bool writable) {
     return page;
 }
 
-// Until a page is marked as changed it is kept as read-only, so that its first store looks for the entry
-// again.
+// Until a page is marked as changed it is kept as read-only,
+// so that its first store looks for the entry again.
 static CachedPage& fill_from(uint32_t address, uint32_t pte_word1) {
     return fill(address, physical_of(pte_word1), (pte_word1 & PTE_CHANGED) && !read_only(pte_word1));
 }
@@ -88,8 +88,8 @@ void cpu_storage_exception(uint32_t address, uint32_t cause, exception_frame& fr
     cpu_raise(0x300, frame);
 }
 
-// The state of the firmware that made a door call, seen from the stack frame of a function that the call
-// entered.
+// The state of the firmware that made a door call, seen
+// from the stack frame of a function that the call entered.
 static exception_frame interrupted(const void* callee) {
     const auto* door_call = *static_cast<const uintptr_t* const*>(callee);
     exception_frame frame{};

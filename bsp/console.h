@@ -10,8 +10,8 @@ struct console_device {
     void (*close)(s32 argument);
 };
 
-// While it is on, the text takes up all that is printed; once it is full, it goes off. Its user clears the
-// text.
+// While it is on, the text takes up all that is printed;
+// once it is full, it goes off. Its user clears the text.
 extern u32 console_capture_on;
 extern char console_capture[0xFF00];
 

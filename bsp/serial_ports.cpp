@@ -157,8 +157,8 @@ static void print(int port, port_putc_t putc, const char* f, format_args args) {
     }
 }
 
-// ---- The trace of a port's traffic. It is sent untraced itself: two ports that watch each other would never
-// end.
+// ---- The trace of a port's traffic. It is sent untraced
+// itself: two ports that watch each other would never end.
 
 template <class... A>
 static void trace_printf(int port, format_text<A...> f, A... a) {

@@ -1,5 +1,5 @@
-// Registers of the processor's two UARTs. Everything sent waits until it has left, so these calls suit any
-// context.
+// Registers of the processor's two UARTs. Everything sent
+// waits until it has left, so these calls suit any context.
 #pragma once
 #include "lib/util/types.h"
 

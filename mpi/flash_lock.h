@@ -1,5 +1,5 @@
-// The flash lock that both cores share. Held around each flash driver call and the loading of the FPGAs; not
-// recursive.
+// The flash lock that both cores share. Held around each flash
+// driver call and the loading of the FPGAs; not recursive.
 #pragma once
 
 namespace mv {

@@ -1,6 +1,6 @@
-// The interrupt controller and one interrupt thread a source. Handlers run as ordinary threads at the
-// source's priority; the source stays masked until its handler has returned. Priorities of 15 and more never
-// interrupt.
+// The interrupt controller and one interrupt thread a source. Handlers run
+// as ordinary threads at the source's priority; the source stays masked
+// until its handler has returned. Priorities of 15 and more never interrupt.
 #pragma once
 #include "board/door.h"
 #include "lib/util/types.h"

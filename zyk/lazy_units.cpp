@@ -3,53 +3,56 @@
 #include "zyk/kthread.h"
 
 namespace mv {
-
-static float_registers* float_owner;
-static vector_registers* vector_owner;
+namespace {
 
 template <class Registers>
-static void save(Registers* owner, const Registers& unit) {
-    if (!owner) return;
-    cache_zero(owner, sizeof *owner);  // spares the cache reading what is overwritten
-    *owner = unit;
-}
+struct lazy_unit {
+    u32 enable;  // the MSR bit that switches it on
+    Registers& (*registers)();
+    Registers* owner;
 
-// Without a thread there is no area to load: the unit is used as found, and nobody owns its values.
-template <class Registers>
-static void restore(Registers*& owner, Registers* area, Registers& unit) {
-    if (area) unit = *area;
-    owner = area;
-}
+    void save() {
+        if (!owner) return;
+        cache_zero(owner, sizeof *owner);  // spares the cache reading what is overwritten
+        *owner = registers();
+    }
 
-void float_save() { save(float_owner, float_unit()); }
-void float_restore(float_registers* area) { restore(float_owner, area, float_unit()); }
-void vector_save() { save(vector_owner, vector_unit()); }
-void vector_restore(vector_registers* area) { restore(vector_owner, area, vector_unit()); }
+    // Without a thread there is no area to load: the unit is used as found, and nobody owns its values.
+    void restore(Registers* area) {
+        if (area) registers() = *area;
+        owner = area;
+    }
+
+    void unavailable(exception_frame* frame, Registers* area) {
+        if (area != owner) {
+            const u32 before = msr_read();
+            msr_write(before | enable);
+            save();
+            restore(area);
+            msr_write(before);
+        }
+        frame->srr1 |= enable;
+    }
+};
+
+lazy_unit<float_registers> floating_point = {MSR_FP, float_unit, nullptr};
+lazy_unit<vector_registers> altivec = {MSR_VEC, vector_unit, nullptr};
+
+}  // namespace
+
+void float_save() { floating_point.save(); }
+void float_restore(float_registers* area) { floating_point.restore(area); }
+void vector_save() { altivec.save(); }
+void vector_restore(vector_registers* area) { altivec.restore(area); }
 
 void float_unavailable(exception_frame* frame) {
     kthread_t* self = kthread_self();
-    float_registers* area = self ? &self->fp : nullptr;
-    if (area != float_owner) {
-        const u32 before = msr_read();
-        msr_write(before | MSR_FP);
-        float_save();
-        float_restore(area);
-        msr_write(before);
-    }
-    frame->srr1 |= MSR_FP;
+    floating_point.unavailable(frame, self ? &self->fp : nullptr);
 }
 
 void vector_unavailable(exception_frame* frame) {
     kthread_t* self = kthread_self();
-    vector_registers* area = self ? &self->vec : nullptr;
-    if (area != vector_owner) {
-        const u32 before = msr_read();
-        msr_write(before | MSR_VEC);
-        vector_save();
-        vector_restore(area);
-        msr_write(before);
-    }
-    frame->srr1 |= MSR_VEC;
+    altivec.unavailable(frame, self ? &self->vec : nullptr);
 }
 
 }  // namespace mv

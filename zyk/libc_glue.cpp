@@ -4,6 +4,7 @@
 
 #include "board/door.h"
 #include "bsp/console.h"
+#include "zyk/pmem.h"
 
 namespace mv {
 
@@ -43,10 +44,10 @@ int _lseek(int, s32, int) { return 0; }
 
 // The program image ends above the last address that a heap could have, so every request is refused.
 void* _sbrk(int incr) {
-    enum : u32 { PAGE = 4096, LAST = 0x1F00000 - 1 };
+    constexpr u32 LAST = 0x1F00000 - 1;
     static u32 program_break = 0;
-    if (!program_break) program_break = (image_end() + PAGE - 1) & ~(PAGE - 1);
-    const s64 next = program_break + ((s64(incr) + PAGE - 1) & ~s64(PAGE - 1));
+    if (!program_break) program_break = page_up(image_end());
+    const s64 next = program_break + s64(page_up(u64(s64(incr))));
     if (next < image_end() || next > LAST) return reinterpret_cast<void*>(intptr_t(-1));
     void* old = to_pointer(program_break);
     program_break = u32(next);

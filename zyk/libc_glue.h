@@ -1,5 +1,5 @@
-// What an embedded C library wants from its platform: the console as its output, everything else refused, no
-// heap.
+// What an embedded C library wants from its platform: the
+// console as its output, everything else refused, no heap.
 #pragma once
 #include "lib/util/types.h"
 

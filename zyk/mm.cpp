@@ -2,6 +2,7 @@
 
 #include <assert.h>
 
+#include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/exception.h"
 #include "zyk/kprintf.h"
@@ -167,7 +168,7 @@ void mm_init(u32 base, u32 size, u32 page_memory_size) {
     for (u32 n = 0; n < 16; ++n) segment_write(n, 0);
     const u32 reserved = pmem_init(base, page_memory_size, PAGE_BYTES);
 
-    const u32 table_bytes = size / 128 > 0x10000 ? size / 128 : 0x10000;
+    const u32 table_bytes = max<u32>(size / 128, 0x10000);
     const u32 table = pmem_alloc(table_bytes, table_bytes);
     page_table_init(table, table_bytes);
 

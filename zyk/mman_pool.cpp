@@ -3,6 +3,7 @@
 #include <assert.h>
 
 #include "board/door.h"
+#include "lib/util/number.h"
 #include "zyk/pmem.h"
 
 namespace mv {
@@ -25,7 +26,7 @@ class pool_guard {
 void mman_pool_init(mman_pool* pool, u32 elem_size, u32 flags) {
     assert(elem_size > 0 && elem_size <= PAGE_BYTES);
     minlist_init(&pool->free);
-    pool->elem_size = (elem_size + 31) & ~31u;
+    pool->elem_size = round_up(elem_size, 32);
     pool->flags = flags;
     if (!(flags & MMAN_NO_LOCK)) mutex_init(&pool->lock);
 }

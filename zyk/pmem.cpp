@@ -1,5 +1,6 @@
 #include "zyk/pmem.h"
 
+#include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/minlist.h"
@@ -77,7 +78,7 @@ static u32 take_lowest_fit(u64 size, u64 align, u64 low, u64 high) {
     pmem_range* spare = pmem_range_alloc();
     u32 found = 0;
     for (pmem_range* r = free_ranges.tail.prev; r != &free_ranges.head; r = r->prev) {
-        const u64 start = ((r->start > low ? r->start : low) + align - 1) & ~(align - 1);
+        const u64 start = round_up(max<u64>(r->start, low), align);
         const u64 end = page_up(start + size);
         if (end - 1 > high) break;
         if (end > r->end) continue;
@@ -90,7 +91,7 @@ static u32 take_lowest_fit(u64 size, u64 align, u64 low, u64 high) {
 }
 
 u32 pmem_alloc_range(u32 size, u32 align, u32 low, u32 high) {
-    const u32 found = take_lowest_fit(size, align > PAGE_BYTES ? align : PAGE_BYTES, low, high);
+    const u32 found = take_lowest_fit(size, max(align, PAGE_BYTES), low, high);
     if (!found) {
         kprintf("pmem_alloc: out of memory\n");
         panic("pmem");

@@ -13,9 +13,9 @@ constexpr u32 DSISR_BREAKPOINT = 0x00400000;
 // Protection, a reservation on write-through or uncached memory, external control refused.
 constexpr u32 DSISR_REFUSED = 0x80000000 | PROTECTED | 0x04000000 | 0x00100000;
 
-// A watch: the access is logged and performed, and the program goes on behind it. An instruction that can't
-// be performed here runs by itself with the breakpoint off, which ends the watch; armed, it would never get
-// on.
+// A watch: the access is logged and performed, and the program goes on
+// behind it. An instruction that can't be performed here runs by itself with
+// the breakpoint off, which ends the watch; armed, it would never get on.
 static void data_breakpoint(exception_frame* frame, u32 dsisr, u32 dar) {
     translation_on();
     kprintf("DABR DSISR=%08x DAR=%08x SRR0=%08x\n", dsisr, dar, frame->srr0);

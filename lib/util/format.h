@@ -153,7 +153,7 @@ struct format_text_for {
 template <class... A>
 using format_text = format_text_for<std::type_identity_t<A>...>;
 
-// Calls `body(text, args)` with the packed arguments: the one line of which every printing function consists.
+// Calls `call(..., text, arguments)`: the one line of which every printing function consists.
 #define FORMAT_FORWARD(call, ...)                                   \
     const ::mv::format_arg packed_[] = {a..., ::mv::format_arg(0)}; \
     return call(__VA_ARGS__ __VA_OPT__(, ) f.text, ::mv::format_args{packed_, sizeof...(a)})

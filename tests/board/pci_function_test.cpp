@@ -12,8 +12,8 @@ struct NoDevice : Device {
     void write(uint64_t, unsigned, uint64_t) override {}
 } nothing;
 
-// Writes all ones to a register, as a bus scan does, puts the old value back and returns what was read
-// between.
+// Writes all ones to a register, as a bus scan does, puts
+// the old value back and returns what was read between.
 uint32_t probe(PciFunction& f, unsigned reg) {
     const uint32_t before = f.config_read(reg);
     f.config_write(reg, UINT32_MAX);

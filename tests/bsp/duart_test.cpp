@@ -1,24 +1,15 @@
 #include "bsp/duart.h"
 
 #include "board/duart.h"
-#include "bsp/serial_ports.h"
 #include "bsp/uart.h"
-#include "tests/support/card_test.h"
+#include "tests/support/serial_test.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
-class Duart : public CardTest {
+class Duart : public SerialTest {
   protected:
-    void run_started(Body body) {
-        run([&] {
-            serial_ports_init();
-            serial_ports_apply_defaults();
-            serial_ports_enable(1);
-            body();
-        });
-    }
     static std::string received(int port) {
         std::string text;
         while (serial_port_rx_count(port)) text += char(serial_port_getc(port));

@@ -2,26 +2,14 @@
 
 #include <vector>
 
-#include "tests/support/card_test.h"
+#include "tests/support/serial_test.h"
 #include "zyk/clock.h"
 #include "zyk/kthread.h"
 
 namespace mv {
 
-class SerialPorts : public CardTest {
+class SerialPorts : public SerialTest {
   protected:
-    // Runs the body once the ports are as the start-up leaves them.
-    void run_started(Body body) {
-        run([&] {
-            serial_ports_init();
-            serial_ports_apply_defaults();
-            serial_ports_enable(1);
-            serial_port_tx_flush(0);  // the log
-            clear_console();
-            body();
-        });
-    }
-
     // What waits to be sent; line ends as '|'.
     static std::string sent(int port) {
         std::string text;

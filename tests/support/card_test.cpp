@@ -34,6 +34,11 @@ std::string CardTest::lines() {
         if (c != '\n') text += c == '\r' ? '\n' : c;
     return text;
 }
+std::string CardTest::hex(uint32_t value) {
+    char text[9];
+    std::snprintf(text, sizeof text, "%08x", value);
+    return text;
+}
 void CardTest::clear_console() { printed_text().clear(); }
 void CardTest::type(const std::string& keys) { board::duart_type(0, keys); }
 

@@ -27,11 +27,12 @@ class CardTest : public testing::Test {
     // Runs the body on the boot stack, before the kernel: no threads, interrupts off.
     board::End end_of_boot(Body body);
 
-    // What the console has printed so far, as sent: a line ends with "\r", its "\n" follows before the next
-    // one.
+    // What the console has printed so far, as sent: a line
+    // ends with "\r", its "\n" follows before the next one.
     static const std::string& console();
     static std::string lines();  // the same with plain line ends
     static void clear_console();
+    static std::string hex(uint32_t value);  // as %08x prints it
     static bool printed(const std::string& text) { return console().find(text) != std::string::npos; }
     static void type(const std::string& keys);  // on the console's UART
 

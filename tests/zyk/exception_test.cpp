@@ -10,12 +10,6 @@ namespace mv {
 
 using ExceptionTest = CardTest;
 
-static std::string hex(u32 value) {
-    char text[9];
-    std::snprintf(text, sizeof text, "%08x", value);
-    return text;
-}
-
 TEST_F(ExceptionTest, SystemCallsSwitchInterruptsOffAndOn) {
     run([] {
         EXPECT_EQ(system_call(0), u32(MSR_EE));

@@ -108,8 +108,8 @@ TEST_F(MemoryMap, FaultInASegmentWithoutAnIdPanics) {
     EXPECT_TRUE(printed("segmentation violation"));
 }
 
-// Fills both groups of a page with entries of other segments' ids: the page still gets in, at the cost of
-// one.
+// Fills both groups of a page with entries of other
+// segments' ids: the page still gets in, at the cost of one.
 TEST_F(MemoryMap, FullGroupsGiveUpAnEntryOfThePrimary) {
     run([] {
         const u32 page = pmem_alloc_page(), vsid = segment_read(page >> 28) & 0xFFFFFF;

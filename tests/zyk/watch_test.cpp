@@ -63,14 +63,7 @@ static exception_frame frame_at(u32 word) {
     return frame;
 }
 
-class WatchTest : public CardTest {
-  protected:
-    static std::string hex(u32 value) {
-        char text[9];
-        std::snprintf(text, sizeof text, "%08x", value);
-        return text;
-    }
-};
+using WatchTest = CardTest;
 
 TEST_F(WatchTest, PerformsAndLogsEveryLoadAndStore) {
     run([] {

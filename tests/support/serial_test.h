@@ -1,0 +1,22 @@
+// A card whose serial ports are as the start-up leaves them.
+#pragma once
+#include "bsp/serial_ports.h"
+#include "tests/support/card_test.h"
+
+namespace mv {
+
+class SerialTest : public CardTest {
+  protected:
+    void run_started(Body body) {
+        run([&] {
+            serial_ports_init();
+            serial_ports_apply_defaults();
+            serial_ports_enable(1);
+            serial_port_tx_flush(0);  // the log
+            clear_console();
+            body();
+        });
+    }
+};
+
+}  // namespace mv
