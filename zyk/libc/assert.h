@@ -4,3 +4,7 @@
 
 #define assert(expression) \
     ((expression) ? (void)0 : ::mv::__assert_func(__FILE__, __LINE__, __func__, #expression))
+
+// The same where the console names the function by another text, usually with its types.
+#define assert_in(function, expression) \
+    ((expression) ? (void)0 : ::mv::__assert_func(__FILE__, __LINE__, function, #expression))
