@@ -1,0 +1,51 @@
+// Finds the entries of constant name tables by their `text`. The owner gives the slots, all null and more of
+// them than names; entries are only ever added.
+#pragma once
+#include <cstring>
+
+#include "lib/util/types.h"
+
+namespace mv {
+
+template <class Entry>
+struct SymbolTable {
+    const Entry** slots = nullptr;
+    u32 size = 0;
+
+    // The home slot of a text; the card's tables count characters with a sign.
+    u32 hash(const char* text) const {
+        u32 sum = 0;
+        for (; *text; ++text) sum += u32(s8(*text));
+        return size ? sum % size : 0;
+    }
+
+    // The first slot after this one that holds the text (null: that is empty), or -1 when none does.
+    int probe(u32 slot, const char* text) const {
+        for (u32 tries = size; tries > 1; --tries) {
+            slot = slot + 1 < size ? slot + 1 : 0;
+            const Entry* e = slots[slot];
+            if (text ? e && !strcmp(e->text, text) : !e) return int(slot);
+        }
+        return -1;
+    }
+
+    // Returns the slot taken, or -1 when all are in use.
+    int add(const Entry* entry) {
+        const u32 home = hash(entry->text);
+        const int slot = !size ? -1 : slots[home] ? probe(home, nullptr) : int(home);
+        if (slot != -1) slots[slot] = entry;
+        return slot;
+    }
+
+    const Entry* find(const char* text) const {
+        if (!text || !size) return nullptr;
+        u32 slot = hash(text);
+        for (u32 tries = size; tries && slots[slot]; --tries) {
+            if (!strcmp(slots[slot]->text, text)) return slots[slot];
+            slot = slot + 1 < size ? slot + 1 : 0;
+        }
+        return nullptr;
+    }
+};
+
+}  // namespace mv
