@@ -8,13 +8,18 @@
 
 namespace mv {
 
+// Of two that are equal or can't be compared, the second.
 template <class T>
 constexpr T min(T a, T b) {
-    return b < a ? b : a;
+    return a < b ? a : b;
 }
 template <class T>
 constexpr T max(T a, T b) {
-    return a < b ? b : a;
+    return b < a ? a : b;
+}
+template <class T>
+constexpr T abs(T v) {
+    return v >= 0 ? v : -v;
 }
 template <class T>
 constexpr T clamp(T v, T low, T high) {
@@ -26,6 +31,14 @@ template <class T>
 constexpr T to_integer(double v) {
     constexpr T low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
     return !(v > double(low)) ? low : v >= double(high) ? high : T(v);
+}
+
+// Bit i tells whether the i-th of `count` integers is not 0.
+template <class... A>
+constexpr u32 bits_from_args(u32 count, A... a) {
+    u32 bits = 0, i = 0;
+    ((bits |= u32(i < count && a != 0) << i, ++i), ...);
+    return bits;
 }
 
 // To the next multiple of a power of two.

@@ -1,5 +1,5 @@
-// Bounded copies of text: the result always fits and is always terminated (when size > 0). The length that
-// comes back is the whole text's; it is `size` or more when something was cut.
+// Text of 8-bit characters. Bounded copies always fit and are always terminated (when size > 0); the length
+// that comes back is the whole text's, so it is `size` or more when something was cut.
 #pragma once
 #include "lib/util/types.h"
 
@@ -8,5 +8,26 @@ namespace mv {
 u32 strrcpy(char* dst, const char* src, u32 size);
 // Appends. When dst has no terminator within size nothing is written.
 u32 strrcat(char* dst, const char* src, u32 size);
+
+bool str_starts_with(const char* s, const char* prefix);
+int str_strip_suffix(char* s, const char* suffix);  // in place
+bool str_is_integer(const char* s);                 // decimal, perhaps with a '-'
+s32 str_sum(const char* s);                         // of the characters, -128 to 127 each
+
+// For sorted containers of texts.
+int str_ptr_compare(const char* const* a, const char* const* b);
+int str_ptr_ncompare(const char* const* a, const char* const* b, u32 n);
+bool str_ptr_equal(const char* const* a, const char* const* b);
+bool str_ptr_greater(const char* const* a, const char* const* b);
+bool str_ptr_less(const char* const* a, const char* const* b);
+
+// Numbers as "1,2,3", the quotes included; no text for none.
+int int_list_format(char* buffer, u32 size, u32 count, const s32* values);
+void int_list_parse(const char* text, u32* count,
+                    s32* values);  // without quotes; room for each comma and one
+u32 ipv4_parse(const char* text);  // 0 for fewer than four parts
+
+const char* weekday_name(u32 index);  // 0: "Sunday"; null past the week
+const char* month_name(u32 index);    // 0: "Jan"; null past the year
 
 }  // namespace mv

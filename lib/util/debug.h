@@ -1,0 +1,13 @@
+// Aids for a developer at the console: ways to stop the system on purpose, and a trace that is off at start.
+#pragma once
+
+namespace mv {
+
+[[noreturn]] void debug_infinite_loop();
+void debug_crash();
+
+void trace_on();
+void trace_off();
+bool trace_is_on();
+
+}  // namespace mv
