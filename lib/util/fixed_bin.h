@@ -30,6 +30,7 @@ class FixedBin {
 
   private:
     void link_all(void* bin, u32 binElemSize, u32 numBinElems);
+    void push_free(fbin_elem_t* elem);
 
     u32 _numBinElems;
     fbin_elem_t* _freeHead;
