@@ -1,6 +1,10 @@
 #include "board/bus.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <vector>
 
 #include "board/cpu.h"
@@ -72,6 +76,16 @@ uint64_t PlainRegisters::read(uint64_t offset, unsigned size) {
 void PlainRegisters::write(uint64_t offset, unsigned size, uint64_t value) {
     for (unsigned i = size; i-- > 0; value >>= 8)
         if (offset + i < _size) _bytes[offset + i] = uint8_t(value);
+}
+
+Device& plain_registers(uint64_t size) {
+    void* bytes =
+        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (bytes == MAP_FAILED) {
+        std::perror("registers of the card");
+        std::abort();
+    }
+    return *new PlainRegisters(static_cast<uint8_t*>(bytes), size);
 }
 
 }  // namespace board

@@ -9,8 +9,10 @@
 #include "board/context.h"
 #include "board/cpu.h"
 #include "board/duart.h"
+#include "board/local_access.h"
 #include "board/memory.h"
 #include "board/mpic.h"
+#include "board/pci_express.h"
 #include "board/watchdog.h"
 
 namespace board {
@@ -22,6 +24,8 @@ static Device& processor_registers() {  // those that nothing below answers for
 }
 static Device& duart0() { return duart(0); }
 static Device& duart1() { return duart(1); }
+static Device& pex1() { return pex_controller(0); }
+static Device& pex2() { return pex_controller(1); }
 
 struct Place {
     uint64_t address, size;
@@ -32,8 +36,11 @@ struct Place {
 static const Place places[] = {
     {0x00000000, 0x80000000, memory},
     {0xE0000000, 0x00100000, processor_registers},
+    {0xE0000C00, 0x00000200, local_access_windows},
     {0xE0004500, 0x00000100, duart0},
     {0xE0004600, 0x00000100, duart1},
+    {0xE0008000, 0x00001000, pex1},
+    {0xE0009000, 0x00001000, pex2},
     {0xE0040000, 0x00040000, mpic},
     {0xE0100004, 0x00000004, watchdog},
 };

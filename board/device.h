@@ -27,5 +27,7 @@ class PlainRegisters : public Device {
     uint8_t* _bytes;  // big-endian, so that accesses of different widths agree
     uint64_t _size;
 };
+// With bytes of their own, which cost the host no memory before they are used; never destroyed.
+Device& plain_registers(uint64_t size);
 
 }  // namespace board
