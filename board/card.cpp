@@ -9,6 +9,7 @@
 #include "board/context.h"
 #include "board/cpu.h"
 #include "board/duart.h"
+#include "board/i2c.h"
 #include "board/local_access.h"
 #include "board/memory.h"
 #include "board/mpic.h"
@@ -24,6 +25,8 @@ static Device& processor_registers() {  // those that nothing below answers for
 }
 static Device& duart0() { return duart(0); }
 static Device& duart1() { return duart(1); }
+static Device& i2c0() { return i2c(0); }
+static Device& i2c1() { return i2c(1); }
 static Device& pex1() { return pex_controller(0); }
 static Device& pex2() { return pex_controller(1); }
 
@@ -37,6 +40,8 @@ static const Place places[] = {
     {0x00000000, 0x80000000, memory},
     {0xE0000000, 0x00100000, processor_registers},
     {0xE0000C00, 0x00000200, local_access_windows},
+    {0xE0003000, 0x00000100, i2c0},
+    {0xE0003100, 0x00000100, i2c1},
     {0xE0004500, 0x00000100, duart0},
     {0xE0004600, 0x00000100, duart1},
     {0xE0008000, 0x00001000, pex1},

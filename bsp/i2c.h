@@ -8,7 +8,7 @@
 namespace mv {
 
 enum : s32 {
-    I2C_BUS_BUSY = -300,  // for a whole second: nothing was sent
+    I2C_BUS_BUSY = -300,  // for 1001 tests, 1 ms apart: nothing was sent
     I2C_NO_ACKNOWLEDGE = -301,
     I2C_NOT_MASTER = -302,
     I2C_ADDRESSED = -303,  // as a slave

@@ -186,7 +186,7 @@ TEST_F(ExceptionTest, TheTableSearchRefusesAStoreToAReadOnlyPage) {
 
 TEST_F(ExceptionTest, APageThatTheSearchMissesIsMapped) {
     run([] {
-        constexpr u32 REGISTER = 0xE0003000;  // of a page that nobody has touched
+        constexpr u32 REGISTER = 0xE0002000;  // of a page that nobody has touched
         spr_write(SPR_HID0, spr_read(SPR_HID0) | HID0_STEN);
         io_write32(REGISTER, 0x12345678);
         EXPECT_EQ(io_read32(REGISTER), 0x12345678u);
