@@ -9,6 +9,7 @@
 #include "board/context.h"
 #include "board/cpu.h"
 #include "board/duart.h"
+#include "board/flash.h"
 #include "board/i2c.h"
 #include "board/local_access.h"
 #include "board/memory.h"
@@ -48,6 +49,7 @@ static const Place places[] = {
     {0xE0009000, 0x00001000, pex2},
     {0xE0040000, 0x00040000, mpic},
     {0xE0100004, 0x00000004, watchdog},
+    {0xF0000000, 0x08000000, flash},
 };
 // clang-format on
 

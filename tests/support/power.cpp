@@ -1,0 +1,34 @@
+#include "tests/support/power.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+namespace mv {
+
+constexpr int FAILED = 0x40;
+
+PowerTest::PowerTest() {
+    card.folder = testing::TempDir() + "card-XXXXXX";
+    if (!mkdtemp(card.folder.data())) std::abort();
+}
+
+PowerTest::~PowerTest() { std::filesystem::remove_all(card.folder); }
+
+board::End PowerTest::start(Body body) {
+    fflush(nullptr);
+    const pid_t process = fork();
+    if (process == 0) {
+        alarm(60);
+        const int end = int(end_of(std::move(body)));
+        fflush(nullptr);
+        _exit(end | (HasFailure() ? FAILED : 0));
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    EXPECT_TRUE(WIFEXITED(status) && !(WEXITSTATUS(status) & FAILED)) << "See the messages above.";
+    return board::End(WEXITSTATUS(status) & ~FAILED);
+}
+
+}  // namespace mv
