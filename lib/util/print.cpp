@@ -1,6 +1,7 @@
 #include "lib/util/print.h"
 
 #include "lib/util/number.h"
+#include "lib/util/ustr.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -43,9 +44,7 @@ void print_signed_fixed2(double x) {
     kprintf("%c%u.%02u", x >= 0 ? '+' : '-', hundredths / 100, hundredths % 100);
 }
 
-void print_chars(u32 count, const u32* words) {
-    while (count--) putchar(u8(*words++));
-}
+void print_chars(u32 count, const u32* words) { ustr_putchars(words, int(count)); }
 
 void ustr_print(u32 n, const u32* text) {
     while (n-- && *text) putchar(u8(*text++));

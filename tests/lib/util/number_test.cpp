@@ -20,6 +20,14 @@ TEST(Number, RealNumbersOutOfRangeBecomeTheNearestInteger) {
     EXPECT_EQ(to_integer<u64>(18446744073709551616.0), UINT64_MAX);
 }
 
+TEST(Number, TheSecondOfTwoThatDontCompare) {
+    EXPECT_EQ(min(2.0f, 1.0f) + max(2.0f, 1.0f), 3.0f);
+    EXPECT_EQ(min(NAN, 1.0f), 1.0f);
+    EXPECT_EQ(max(NAN, 1.0f), 1.0f);
+    EXPECT_TRUE(std::isnan(min(1.0f, NAN)));
+    EXPECT_TRUE(std::isnan(max(1.0f, NAN)));
+}
+
 TEST(Number, RoundsUpToAPowerOfTwo) {
     EXPECT_EQ(round_up(0u, 4096), 0u);
     EXPECT_EQ(round_up(1u, 4096), 4096u);
