@@ -30,9 +30,6 @@ constexpr const char* copy_generations[] = {"Copy", "INV", "One copy", "No copy"
 constexpr u32 NO_COPY = 3;
 constexpr const char* analog_protections[] = {"No APS", "PSP; SB=Off", "PSP; SB=2ln", "PSP; SB=4ln"};
 
-constexpr const char* months[] = {
-    "INV", "Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec",
-};
 constexpr const char* weekdays[] = {"INV", "Sun", "Mon", "Tue", "Wed", "Thr", "Fri", "Sat"};
 
 constexpr const char* vi_systems[] = {
@@ -116,7 +113,10 @@ int print(char* buffer, u32 size, format_text<A...> f, A... a) {
     return length(buffer, size);
 }
 
-const char* month_name(u32 month) { return months[month < 13 ? month : 0]; }
+const char* month_text(u32 month) {  // 1 to 12
+    const char* text = month_name(month - 1);
+    return text ? text : "INV";
+}
 
 constexpr u32 bits(u32 value, u32 shift, u32 mask) { return value >> shift & mask; }
 
@@ -189,7 +189,7 @@ int format_hour_min_sec(u32 value, char* buffer, u32 size) {
 int xds_time_text(const u8 bytes[3], char* buffer, u32 size) {
     const u32 v = u32(bytes[0]) << 16 | load_be16(bytes + 1);
     if (!v) return print(buffer, size, "");
-    return print(buffer, size, "%d:%02d %s %d %s", bits(v, 12, 31), v >> 18, month_name(bits(v, 0, 15)),
+    return print(buffer, size, "%d:%02d %s %d %s", bits(v, 12, 31), v >> 18, month_text(bits(v, 0, 15)),
                  bits(v, 6, 31), v & 0x10 ? " T" : "");
 }
 
@@ -197,7 +197,7 @@ int xds_program_id_text(const u8 bytes[5], char* buffer, u32 size) {
     const u32 w = load_be32(bytes), year_low = bytes[4] >> 7;
     if (!w && !year_low) return print(buffer, size, "");
     return print(buffer, size, "%d:%02d %s %s %d %d %s%s%s", bits(w, 20, 31), w >> 26,
-                 weekdays[bits(w, 3, 7)], month_name(bits(w, 6, 15)), bits(w, 14, 31),
+                 weekdays[bits(w, 3, 7)], month_text(bits(w, 6, 15)), bits(w, 14, 31),
                  1990 + (bits(w, 0, 31) << 1 | year_low), bits(w, 25, 1) ? "D" : "",
                  bits(w, 19, 1) ? "L" : "", bits(w, 13, 1) ? "Z" : "");
 }
