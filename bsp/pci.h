@@ -35,6 +35,8 @@ struct segment {
 // Scans devices first to last of bus 0 and everything behind them; tells how much space they need.
 int attach_segment(segment* s, u32 first_device, u32 last_device, u64& io_need, u64& memory_need,
                    u64& prefetchable_need);
+// Forgets the functions found, of the segment attached last.
+void detach_segment(segment* s);
 // Places everything that was found from these bus addresses on, and switches it on.
 int assign_segment_addresses(segment* s, u64 io_base, u64 memory_base, u64 prefetchable_base);
 

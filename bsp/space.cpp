@@ -17,6 +17,8 @@ void space_set_root(space_t* node) {
     root = node;
 }
 
+space_t* space_root() { return root; }
+
 static u64 end_of(const space_t* node) { return node->base + node->size; }
 static bool fits(u64 base, u64 size, u64 limit) { return base <= limit && size <= limit - base; }
 

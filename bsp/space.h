@@ -9,16 +9,17 @@ struct space_t {
     const char* name;
     u64 base;
     u64 size;
-    space_t* next;  // by ascending base, without overlaps
-    space_t* parent;
-    space_t* self;      // null: a segment
-    space_t* children;  // of a space only
+    space_t* next = nullptr;  // by ascending base, without overlaps
+    space_t* parent = nullptr;
+    space_t* self = nullptr;      // null: a segment
+    space_t* children = nullptr;  // of a space only
 };
 
 // Makes a space without children of a node: of one whose name, base and size its user has filled in, or of a
 // segment that was placed.
 void space_init(space_t* node);
-void space_set_root(space_t* node);  // the same; space_dump_all prints this one
+void space_set_root(space_t* node);  // the same for the processor's whole address map
+space_t* space_root();
 
 // These place a segment inside a space. -1 when there is no room, and then nothing has changed.
 int space_alloc(space_t* node, const char* name, u64 size, u64 alignment, space_t* parent);
