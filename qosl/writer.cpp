@@ -1,0 +1,114 @@
+#include "qosl/writer.h"
+
+#include <cstring>
+
+#include "fs/stream_buf.h"
+#include "lib/util/format.h"
+
+namespace mv {
+
+void QoslWriter::put(const char* text) {
+    if (text) _stream->xsputn(text, u32(strlen(text)));
+}
+
+void QoslWriter::finish(const char* text, bool newline) {
+    put(text);
+    if (newline) _stream->sputc('\n');
+}
+
+int QoslWriter::beginObject(const char* keyword, const char* type, const char* name, bool newline) {
+    put(keyword);
+    put(" ");
+    put(type);
+    put("(");
+    put(name);
+    finish(") {", newline);
+    onBeginObject(keyword, type, name);
+    return 0;
+}
+
+int QoslWriter::beginObjectNumbered(const char* keyword, const char* type, u32 number, bool newline) {
+    char name[12];
+    ksnprintf(name, sizeof name, "%u", number);
+    return beginObject(keyword, type, name, newline);
+}
+
+int QoslWriter::writeAssign(const char* name, const char* value, bool newline) {
+    put(name);
+    put("=");
+    finish(value, newline);
+    return 0;
+}
+
+int QoslWriter::writeString(const char* name, const char* text, bool newline) {
+    char value[1024];
+    ksnprintf(value, sizeof value, "\"%.1021s\"", text ? text : "");
+    // A quote inside would end the string there.
+    for (char* c = value + 1; c[1]; ++c) {
+        if (*c == '"') *c = '\'';
+    }
+    return writeAssign(name, value, newline);
+}
+
+int QoslWriter::writeUInt(const char* name, u32 value, bool newline) {
+    char text[12];
+    ksnprintf(text, sizeof text, "%u", value);
+    return writeAssign(name, text, newline);
+}
+
+int QoslWriter::writeInt(const char* name, int value, bool newline) {
+    char text[12];
+    ksnprintf(text, sizeof text, "%d", value);
+    return writeAssign(name, text, newline);
+}
+
+int QoslWriter::beginArray(const char* name) {
+    put(name);
+    put("=[");
+    _hasElement = false;
+    return 0;
+}
+
+int QoslWriter::beginNestedArray() {
+    put(_hasElement ? ",[" : "[");
+    _hasElement = false;
+    return 0;
+}
+
+int QoslWriter::writeElement(const char* text) {
+    if (_hasElement) put(",");
+    put(text);
+    _hasElement = true;
+    return 0;
+}
+
+int QoslWriter::writeElementInt(int value) {
+    char text[12];
+    ksnprintf(text, sizeof text, "%d", value);
+    return writeElement(text);
+}
+
+int QoslWriter::writeElementUInt(u32 value) {
+    char text[12];
+    ksnprintf(text, sizeof text, "%u", value);
+    return writeElement(text);
+}
+
+int QoslWriter::endNestedArray() {
+    put("]");
+    _hasElement = true;
+    return 0;
+}
+
+int QoslWriter::endArray(bool newline) {
+    finish("]", newline);
+    return 0;
+}
+
+int QoslWriter::endObject(bool newline) {
+    finish("}", newline);
+    onEndObject();
+    return 0;
+}
+
+}  // namespace mv

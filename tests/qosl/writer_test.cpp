@@ -1,0 +1,63 @@
+#include "qosl/writer.h"
+
+#include "tests/qosl/call_log.h"
+#include "tests/support/card_test.h"
+
+namespace mv {
+namespace {
+
+using QoslWriterTest = CardTest;
+
+TEST_F(QoslWriterTest, WritesWhatTheReaderReads) {
+    run([] {
+        static char memory[4096];
+        EMemBuf stream;
+        stream.attach(memory, sizeof memory);
+        QoslWriter w;
+        w.setStream(&stream);
+        w.beginObjectNumbered("object", "Stream", 3, true);
+        w.writeUInt("width", 4000000000, true);
+        w.writeInt("offset", -5, true);
+        w.writeString("label", "main", true);
+        w.beginArray("pos");
+        w.writeElementInt(-1);
+        w.writeElementUInt(2);
+        w.beginNestedArray();
+        w.beginNestedArray();
+        w.writeElement("\"a,]\"");
+        w.endNestedArray();
+        w.endNestedArray();
+        w.writeElement("&ff");
+        w.endArray(false);
+        w.beginObject("obj", "Empty", nullptr, false);
+        w.endObject(true);
+        w.endObject(true);
+
+        const std::string text(memory, stream.pptr - stream.pbase);
+        EXPECT_EQ(text,
+                  "object Stream(3) {\nwidth=4000000000\noffset=-5\nlabel=\"main\"\n"
+                  "pos=[-1,2,[[\"a,]\"]],&ff]obj Empty() {}\n}\n");
+        EXPECT_EQ(CallLog().of(text),
+                  "Stream(3){ width=4000000000 offset=-5 label='main' "
+                  "pos[ 0:-1 1:2 [ [ 2.0.0:'a,]' ] ] 3:&ff ] Empty(){ } } 0");
+    });
+}
+
+TEST_F(QoslWriterTest, AStringStaysOneString) {
+    run([] {
+        static char memory[4096];
+        EMemBuf stream;
+        stream.attach(memory, sizeof memory);
+        QoslWriter w;
+        w.setStream(&stream);
+        w.writeString("a", "5\" x=\"6", true);
+        w.writeString("b", nullptr, true);
+        EXPECT_EQ(CallLog().of({memory, size_t(stream.pptr - stream.pbase)}), "a='5' x='6' b='' 0");
+        stream.attach(memory, sizeof memory);
+        w.writeString("name", std::string(2000, 'x').c_str(), false);
+        EXPECT_EQ(std::string(memory, stream.pptr - stream.pbase), "name=\"" + std::string(1021, 'x') + "\"");
+    });
+}
+
+}  // namespace
+}  // namespace mv
