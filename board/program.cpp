@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "board/card.h"
+#include "board/card_folder.h"
 #include "board/terminal.h"
 #include "zyk/kernel.h"
 
@@ -102,14 +103,14 @@ static void prepare_folder(const Options& options) {
         fs::remove_all(folder);
     }
     if (fs::exists(folder) && !fs::is_empty(folder)) return;
-    fs::create_directories(folder);
+    card_folder_make(folder);
     std::ofstream(mark) << "What the virtual card keeps. ./run --fresh makes this folder anew.\n";
 }
 
 static void power_up(void* arguments) {
     const auto& texts = *static_cast<std::vector<std::string>*>(arguments);
-    static char* no_environment[] = {nullptr};
-    mv::entry(int(texts.size()), card_low_copy(texts), no_environment, nullptr, nullptr);
+    char** environment = card_low_copy(card_environment(card_options()));
+    mv::entry(int(texts.size()), card_low_copy(texts), environment, nullptr, nullptr);
 }
 
 // A reset is a fresh start of the program: with the same card, and with what is left of its time.

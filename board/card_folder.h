@@ -1,0 +1,16 @@
+// The folder that keeps what outlasts a card's power: "flash" and "environment", lines of NAME=VALUE.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "board/card.h"
+
+namespace board {
+
+void card_folder_make(const std::string& folder);  // as a new card comes
+
+// What the loader hands over to the firmware: the folder's
+// environment, and in PROD the product that the options name.
+std::vector<std::string> card_environment(const CardOptions& options);
+
+}  // namespace board
