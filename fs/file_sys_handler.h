@@ -1,6 +1,7 @@
-// Mounted file systems by path: "/card1/fonts/a.bin" is a file on the volume mounted as "card1". Each open
-// file or directory is a handle of its own, about 33 KB; it goes invalid for good when its medium leaves or
-// is formatted. Calls return 0 or a count, or -1 and less with the reason in `err`.
+// Mounted file systems by path: "/card1/fonts/a.bin" is a file on the volume mounted as "card1", in the slot
+// "ata1". Each open file or directory is a handle of its own, about 33 KB; it goes invalid for good when its
+// medium leaves or is formatted. Calls return 0 or a count, or -1 and less with the reason in `err`. Any
+// thread may call, but a handle belongs to one at a time.
 #pragma once
 #include "fs/fatfs.h"
 #include "net/netutil.h"
@@ -20,9 +21,14 @@ struct fs_stats {  // of a mount point; times in time-base ticks
     u64 bytes_written, write_time;
 };
 
+class FileSysHandler;
+using fs_handle = FileSysHandler;
+void fs_handle_release(fs_handle* h);  // closes what is still open
+
 class FileSysHandler {
   public:
     FileSysHandler() = default;
+    ~FileSysHandler() { fs_handle_release(this); }
     FileSysHandler(const FileSysHandler&) = delete;  // an open file stays where it is
 
     int err = 0;   // a net_error, 0 after success
@@ -44,11 +50,10 @@ class FileSysHandler {
     int readdir(fs_dirent* entry);
     int readdirplus(fs_dirent* entry, u8* type);
     void closedir();
-    int find_open(const char* path, char* buffer, u32 size);  // on the first volume that has the file
+    int find_open(const char* path, char* buffer, u32 maxlen);  // on the first volume that has the file
     int fs_type(const char* path);
     int gets(char* buffer, u32 size);
     int stats(fs_stats* s);
-    int probe_nfs(const char* name);
 
     static void init(u32, u32 check_media);
     static int remove(const char* path);
@@ -58,7 +63,6 @@ class FileSysHandler {
     static int attach_media(const char* slot);                           // returns the index
     static void mount(int index, const char* name, media* m, int type);  // type 1: FAT
     static void mount_fatfs(int index, const char* name, media* m);
-    static void mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid);
     static void media_removed(int index);
     static int lock_media(int index);  // keeps everybody off the slot, for a format
     static void release_media(int index);
@@ -75,9 +79,7 @@ class FileSysHandler {
     static void sibling_path(char* buffer, u32 size, const char* path, u32, const char* name);
 };
 
-using fs_handle = FileSysHandler;
 inline void fs_handle_init(fs_handle* h) { h->opened = false; }
-void fs_handle_release(fs_handle* h);  // closes what is still open
 int fs_format_media(const char* path);
 
 }  // namespace mv
