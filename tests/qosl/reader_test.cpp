@@ -1,8 +1,9 @@
-#include <random>
 #include <regex>
 
+#include "lib/util/number.h"
 #include "tests/qosl/call_log.h"
 #include "tests/support/card_test.h"
+#include "tests/support/random_texts.h"
 
 namespace mv {
 namespace {
@@ -191,6 +192,41 @@ TEST_F(QoslReader, HandlersKnowTheirPlaceAndTheirNames) {
         handler.addToken(NAMES);
     });
     EXPECT_TRUE(printed("hashidx != -1"));
+}
+
+// Gives a text away in small pieces.
+struct SlowInput : QoslLineInput {
+    std::string_view left;
+
+    int fill(char* to, u32 size) override {
+        const u32 count = u32(left.copy(to, min(size, 1 + u32(left.size()) % 50)));
+        left.remove_prefix(count);
+        return count ? int(count) : -1;
+    }
+};
+
+TEST_F(QoslReader, SurvivesRandomTexts) {
+    const std::vector<std::string> samples = {
+        "object Display(\"main\") { #! a\n # !# width = -1920 mode = [1, [\"2\", &3], 4] setup(@a, \"b\", "
+        "$1,) }",
+        "data Font(7) {\n  family=\"Sans\" # its name\n  size=$1\n  obj A(\"\") { f() }\n}\ncmd wait(5)\n"};
+    run([&] {
+        u32 accepted = 0;
+        const char* const argument = "argument";
+        read_random_texts(samples, [&](const char* text, u32 length) {
+            SlowInput slow;
+            slow.left = {text, length};
+            const int result = QoslParser(&slow, &log).parse(1, &argument);
+            if (result == 0) {
+                ++accepted;
+                ASSERT_EQ(log.depth, 0u) << slow.left;
+            }
+            const std::string calls = log.calls;
+            ASSERT_EQ(log.of({text, length}, {argument}), calls) << std::string(text, length);
+            clear_console();
+        });
+        EXPECT_GT(accepted, 100u);
+    });
 }
 
 }  // namespace
