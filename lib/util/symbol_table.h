@@ -3,7 +3,7 @@
 #pragma once
 #include <cstring>
 
-#include "lib/util/types.h"
+#include "lib/util/text.h"
 
 namespace mv {
 
@@ -12,12 +12,8 @@ struct SymbolTable {
     const Entry** slots = nullptr;
     u32 size = 0;
 
-    // The home slot of a text; the card's tables count characters with a sign.
-    u32 hash(const char* text) const {
-        u32 sum = 0;
-        for (; *text; ++text) sum += u32(s8(*text));
-        return size ? sum % size : 0;
-    }
+    // The home slot of a text.
+    u32 hash(const char* text) const { return size ? u32(str_sum(text)) % size : 0; }
 
     // The first slot after this one that holds the text (null: that is empty), or -1 when none does.
     int probe(u32 slot, const char* text) const {
