@@ -12,6 +12,7 @@
 #include "board/flash.h"
 #include "board/i2c.h"
 #include "board/local_access.h"
+#include "board/local_bus.h"
 #include "board/memory.h"
 #include "board/mpic.h"
 #include "board/pci_express.h"
@@ -45,6 +46,7 @@ static const Place places[] = {
     {0xE0003100, 0x00000100, i2c1},
     {0xE0004500, 0x00000100, duart0},
     {0xE0004600, 0x00000100, duart1},
+    {0xE0005000, 0x00000040, local_bus},
     {0xE0008000, 0x00001000, pex1},
     {0xE0009000, 0x00001000, pex2},
     {0xE0040000, 0x00040000, mpic},

@@ -5,11 +5,11 @@
 namespace mv {
 
 struct tm {
-    s32 tm_sec, tm_min, tm_hour;
-    s32 tm_mday;
-    s32 tm_mon;                      // 0 to 11
-    s32 tm_year;                     // since 1900
-    s32 tm_wday, tm_yday, tm_isdst;  // always 0
+    s32 tm_sec = 0, tm_min = 0, tm_hour = 0;
+    s32 tm_mday = 0;                             // from 1
+    s32 tm_mon = 0;                              // from 0
+    s32 tm_year = 0;                             // since 1900
+    s32 tm_wday = 0, tm_yday = 0, tm_isdst = 0;  // not used
 };
 
 s32 tm_to_time(const tm* date);

@@ -16,11 +16,11 @@ struct rtc_t {
 // Attaches the clock and resets one with an impossible date. Null when it is attached already; the first
 // argument has no meaning.
 rtc_t* rtc_init(u32, u32 window);
-void rtc_get_time(rtc_t* clock, tm* date);
-void rtc_set_time(rtc_t* clock, const tm* date);
+void rtc_get_time(const rtc_t* clock, tm* date);
+void rtc_set_time(const rtc_t* clock, const tm* date);
 
 // Panics unless the clock has moved within a second.
 void rtc_check_start(rtc_t* clock);
-void rtc_check_running(rtc_t* clock);
+void rtc_check_running(const rtc_t* clock);
 
 }  // namespace mv
