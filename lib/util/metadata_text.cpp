@@ -197,7 +197,7 @@ int xds_program_id_text(const u8 bytes[5], char* buffer, u32 size) {
     const u32 w = load_be32(bytes), year_low = bytes[4] >> 7;
     if (!w && !year_low) return print(buffer, size, "");
     return print(buffer, size, "%d:%02d %s %s %d %d %s%s%s", bits(w, 20, 31), w >> 26,
-                 weekdays[bits(w, 3, 7)], month_text(bits(w, 6, 15)), bits(w, 14, 31),
+                 weekdays[bits(w, 5, 7)], month_text(bits(w, 8, 15)), bits(w, 14, 31),
                  1990 + (bits(w, 0, 31) << 1 | year_low), bits(w, 25, 1) ? "D" : "",
                  bits(w, 19, 1) ? "L" : "", bits(w, 13, 1) ? "Z" : "");
 }
