@@ -29,9 +29,9 @@ struct plist {
 // Less than, equal to or greater than 0, like strcmp.
 using plist_compare = int (*)(const void* a, const void* b);
 
-plist* plistInit(plist* list, plist_pool* pool, plist_elem* storage,
-                 u32 n);                              // without a list: the pool alone
-plist* plistInitList(plist* list, plist_pool* pool);  // one more list on a pool
+// Sets up a pool and its first list; the list may be null.
+plist* plistInit(plist* list, plist_pool* pool, plist_elem* storage, u32 n);
+plist* plistInitList(plist* list, plist_pool* pool);  // one more list on the pool
 
 // These return 0, or -1 when the pool is exhausted.
 int plistAddHead(plist* list, void* data);

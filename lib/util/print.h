@@ -6,13 +6,14 @@ namespace mv {
 
 void print_quad(const u8* bytes, const char* prefix, const char* suffix);   // "[10 0 0 1]"
 void print_pair(const s32* words, const char* prefix, const char* suffix);  // "[1920 1080]"
-void print_bits(u32 mask, u32 n, const char* prefix,
-                const char* suffix);  // prefix and suffix on their own lines
-void print_bytes_hex(u32 count, const u8* bytes, const char* prefix,
-                     const char* suffix);         // "0A, FF" or "none"
+// The lowest n bits, the highest first; a line end follows the prefix and the suffix.
+void print_bits(u32 mask, u32 n, const char* prefix, const char* suffix);
+// "0A, FF", or "none".
+void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char* suffix);
 void print_hex_list(u32 count, const u8* bytes);  // "[0A,FF]" and a line end
 void print_signed_fixed2(double x);               // "+1.05"
-// Of 32-bit characters only the low byte.
+
+// The low bytes of 32-bit characters.
 void print_chars(u32 count, const u32* words);
 void ustr_print(u32 n, const u32* text);  // up to a 0
 

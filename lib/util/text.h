@@ -23,8 +23,8 @@ bool str_ptr_less(const char* const* a, const char* const* b);
 
 // Numbers as "1,2,3", the quotes included; no text for none.
 int int_list_format(char* buffer, u32 size, u32 count, const s32* values);
-void int_list_parse(const char* text, u32* count,
-                    s32* values);  // without quotes; room for each comma and one
+// Without quotes. `values` has room for one more number than the text has commas.
+void int_list_parse(const char* text, u32* count, s32* values);
 u32 ipv4_parse(const char* text);  // 0 for fewer than four parts
 
 const char* weekday_name(u32 index);  // 0: "Sunday"; null past the week
