@@ -217,7 +217,7 @@ TEST_F(JsonReaderTest, NamesAreFoundInTheTable) {
     EXPECT_TRUE(printed("hash_index != -1"));
 }
 
-TEST_F(JsonReaderTest, SurviveRandomTexts) {
+TEST_F(JsonReaderTest, SurvivesRandomTexts) {
     const std::vector<std::string> samples = {
         R"({"id":7,"method":"layout.set","params":{"windows":{"17":{"x":-480,"props":{"crop":[0,0,1e4,1.5]}}}}})",
         "{\n    \"text\":\"caf\u00E9 \\\"\\ud83d\\ude00\\\"\\n\",\n    "

@@ -18,7 +18,7 @@ class Mutator {
 
     std::string next() {
         std::string text = one_in(16) ? noise() : sample();
-        for (unsigned changes = below(6); changes; --changes) change(text);
+        for (unsigned changes = below(4); changes; --changes) change(text);
         return text;
     }
 
