@@ -41,6 +41,19 @@ TEST_F(PrintTest, SmallValuesAsLines) {
               "+1.05 -0.50 +0.00 -12.35 +42949672.95 \n");
 }
 
+TEST_F(PrintTest, TheTraceIsOffUntilItIsSwitchedOn) {
+    run([] {
+        trace_printf("one %d\n", 1);
+        trace_on();
+        trace_printf("two %d\n", 2);
+        trace_off();
+        trace_printf("three %d\n", 3);
+    });
+    EXPECT_FALSE(printed("one 1"));
+    EXPECT_TRUE(printed("two 2")) << console();
+    EXPECT_FALSE(printed("three 3"));
+}
+
 TEST_F(PrintTest, ACrashOnPurposeEndsInAPanic) {
     expect_panic("panic[test]: dsi", [] { debug_crash(); });
     EXPECT_TRUE(printed("\ncrash")) << console();
