@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 void card_folder_make(const std::string& folder) {
     fs::create_directories(folder);
-    fs::copy(NEW_CARD, folder, fs::copy_options::recursive);
+    fs::copy(NEW_CARD, folder, fs::copy_options::recursive | fs::copy_options::skip_existing);
 }
 
 std::vector<std::string> card_environment(const CardOptions& options) {

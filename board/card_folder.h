@@ -7,7 +7,7 @@
 
 namespace board {
 
-void card_folder_make(const std::string& folder);  // as a new card comes
+void card_folder_make(const std::string& folder);  // adds what a new card has and this one misses
 
 // What the loader hands over to the firmware: the folder's
 // environment, and in PROD the product that the options name.

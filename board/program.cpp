@@ -102,7 +102,7 @@ static void prepare_folder(const Options& options) {
         if (!fs::exists(mark) && !fs::is_empty(folder)) refuse(folder.string() + " is not a card's folder.");
         fs::remove_all(folder);
     }
-    if (fs::exists(folder) && !fs::is_empty(folder)) return;
+    if (fs::exists(folder) && !fs::is_empty(folder) && !fs::exists(mark)) return;
     card_folder_make(folder);
     std::ofstream(mark) << "What the virtual card keeps. ./run --fresh makes this folder anew.\n";
 }

@@ -7,7 +7,7 @@ namespace mv {
 
 struct flash_driver_t {
     int (*attach)(u32 base);  // 0 when the chips are this driver's
-    u32 (*size)(u32);
+    u32 (*size)(u32);         // for any offset
     u32 (*block_start)(u32 offset);
     u32 (*block_size)(u32 offset);
     u32 (*region_start)(u32 offset);

@@ -15,8 +15,7 @@ constexpr u32 WORD_LIMIT_MS = 10;
 static u32 c3_block_size(u32 offset) { return offset < SMALL_BLOCKS_END ? SMALL_BLOCK : BLOCK; }
 static u32 c3_block_start(u32 offset) { return offset & ~(c3_block_size(offset) - 1); }
 
-// One partition: the chips are read-only while they program. The register's value travels on the address
-// lines.
+// These chips come divided into partitions. The register's new value travels on the address lines.
 static void join_partitions() {
     const u32 configuration = nor_read(4 * 6) & 0xF8FF;
     nor_send(4 * configuration, NOR_LOCK);

@@ -15,17 +15,19 @@ u32 nor_read(u32 offset) { return io_read32(nor.base + offset); }
 void nor_write(u32 offset, u32 word) { io_write32(nor.base + offset, word); }
 void nor_send(u32 offset, nor_command command) { nor_write(offset, command * 0x01010101 & nor.lanes); }
 
+static u32 swap_lanes(u32 word) { return (word & 0x00FF00FF) << 8 | (word >> 8 & 0x00FF00FF); }
+
 int nor_identify(u32 base, const nor_id_entry* table, u32 count) {
     nor.base = base;
     nor_send(0, NOR_IDENTIFY);
-    const u32 maker = nor_read(0), device = nor_read(4);
+    u32 maker = nor_read(0), device = nor_read(4);
+    const bool swapped = !(maker & 0x00FF00FF);
+    if (swapped) {
+        maker = swap_lanes(maker);
+        device = swap_lanes(device);
+    }
     for (const nor_id_entry* e = table; e < table + count; ++e) {
-        const u32 pair_maker = e->maker * 0x10001u, pair_device = e->device * 0x10001u;
-        const bool swapped = maker == pair_maker << 8;
-        if (!swapped && maker != pair_maker) continue;
-        if (device !=
-            (swapped ? (pair_device & 0x00FF00FF) << 8 | (pair_device >> 8 & 0x00FF00FF) : pair_device))
-            continue;
+        if (maker != e->maker * 0x10001u || device != e->device * 0x10001u) continue;
         nor = {base, e->size, swapped ? 0xFF00FF00 : 0x00FF00FF, swapped ? 0xFE00FE00 : 0x00FE00FE};
         if (e->init) e->init();
         return 0;
@@ -37,10 +39,11 @@ int nor_wait(u32 offset, u32 limit_ms) {
     const void* place = nor_map(offset, 4);
     const u32 ready = nor.lanes & READY;
     for (const u64 start = tb_now();; cpu_relax()) {
+        const bool late = tb_elapsed_ms(start) > limit_ms;  // read first: others may run in between
         cache_flush(place, 4);
         const u32 status = nor_read(offset);
         if ((status & ready) == ready) return (status & nor.status_mask) == ready ? 0 : -1;
-        if (tb_elapsed_ms(start) > limit_ms) return -1;
+        if (late) return -1;
     }
 }
 

@@ -1,5 +1,5 @@
 // What the drivers for both kinds of Intel NOR chips share: a pair of 16-bit chips side by side on a 32-bit
-// bus, which get each command at once. A command leaves them showing their status until nor_read_array.
+// bus, which get each command at once. A command leaves them showing their status until NOR_READ_ARRAY.
 #pragma once
 #include "lib/util/types.h"
 
@@ -41,8 +41,8 @@ int nor_identify(u32 base, const nor_id_entry* table, u32 count);  // 0, or -1 w
 u32 nor_read(u32 offset);
 void nor_write(u32 offset, u32 word);
 void nor_send(u32 offset, nor_command command);
-int nor_wait(u32 offset,
-             u32 limit_ms);  // until the chips are ready; -1 when they report an error or never are
+// Until the chips are ready; -1 when they report an error or never are.
+int nor_wait(u32 offset, u32 limit_ms);
 // The 32-bit word at `at` of n bytes that begin at `offset`; bytes outside are 0xFF, which programs nothing.
 u32 nor_data_word(u32 at, u32 offset, const u8* data, u32 n);
 

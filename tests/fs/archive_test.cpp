@@ -10,6 +10,7 @@
 #include "fs/flash.h"
 #include "tests/support/power.h"
 #include "tools/archive.h"
+#include "zyk/kernel.h"
 
 namespace mv {
 
@@ -171,7 +172,13 @@ TEST_F(ArchiveTest, SaysWhatIsWrong) {
 
 TEST_F(ArchiveTest, ANewCardHasWhatTheStartNeeds) {
     board::card_folder_make(card.folder);
+    card.product = 8;
     run([] {
+        boot_envp = board::card_low_copy(board::card_environment(board::card_options()));
+        for (const char* name : {"BRD", "BRDBLD", "BOOTVER", "BOOTREV", "SN"})
+            EXPECT_NE(boot_getenv(name), nullptr) << name;
+        EXPECT_STREQ(boot_getenv("PROD"), "MV-8");
+
         flash_init(0xF0000000, 0);
         EXPECT_EQ(comp_verify(), 1);
         u32 size;
