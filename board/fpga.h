@@ -4,7 +4,7 @@
 
 namespace board {
 
-unsigned fpga_banks();
+unsigned fpga_banks();  // the PCI tree has as many of them
 PciFunction& fpga(unsigned bank);
 
 }  // namespace board

@@ -79,7 +79,8 @@ int pci_find_class(PCI::tag_t* tag, u32 class_code, u32 n);
 u64 pci_bar_local_address(PCI::tag_t tag, u32 bar);  // physical; 0 when there is no such BAR
 u64 pci_address(PCI::tag_t tag, u64 local_address);
 
-// Maps a part of a BAR (length 0: the rest of it) and returns its effective address, 0 on failure.
+// Maps a part of a BAR (length 0: the rest of it) and returns its effective address, 0 on failure. A window
+// is smaller than 256 MB, so a larger BAR is never mapped whole.
 u32 pci_map_bar_attr(PCI::tag_t tag, u32 bar, u64 offset, u64 length, u32 attributes);
 u32 pci_map_bar(PCI::tag_t tag, u32 bar, u64 offset = 0, u64 length = 0);
 u32 pci_map_bar_cached(PCI::tag_t tag, u32 bar, u64 offset = 0, u64 length = 0);

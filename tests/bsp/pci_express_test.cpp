@@ -171,12 +171,10 @@ TEST_F(PciExpress, OverlappingMemoryBanksStopTheCard) {
 
 TEST_F(PciExpress, ThereAreTwoControllers) {
     run([] {
-        const pex_controller* second = controller();
+        pex_controller* second = controller();
         ASSERT_NE(second, nullptr);
         EXPECT_EQ(pex_register_controller(0xA000, 0, 0, 0, 0), nullptr);
-        auto route = [&](u32 pin) {
-            return second->segment.ops->interrupt_route(const_cast<PCI::segment*>(&second->segment), 0, pin);
-        };
+        auto route = [&](u32 pin) { return second->segment.ops->interrupt_route(&second->segment, 0, pin); };
         EXPECT_EQ(route(0), 255u);
         EXPECT_EQ(route(1), 12u);
         EXPECT_EQ(route(4), 15u);
