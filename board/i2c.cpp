@@ -73,10 +73,11 @@ class I2cController : public Device {
         const bool master = _control & MASTER;
         if (master && (!was_master || (value & REPEATED_START))) _address_follows = true;
         if (master && !was_master) _status |= BUSY;
-        if (!master && was_master) {  // STOP
+        if (!master && was_master) {  // STOP, unless a slave that sends still holds the data line
             _byte_over.cancel();
-            _slave = nullptr;
-            _status = uint8_t((_status | COMPLETE) & ~BUSY);
+            _status |= COMPLETE;
+            if (!_slave_sends) _status &= uint8_t(~BUSY);
+            _slave_sends = false;
         }
         if (!_control) _status = COMPLETE;
         drive_shared_line();
@@ -92,14 +93,15 @@ class I2cController : public Device {
         if (_address_follows) {
             _address_follows = false;
             _slave = i2c_slave(_bus, _data & ~1);
+            _slave_sends = _slave && (_data & 1);
             acknowledged = _slave;
             if (_slave) _slave->start();
         } else if (_control & TRANSMIT) {
             acknowledged = _slave && _slave->write(_data);
         } else {
-            _data = _slave ? _slave->read() : 0xFF;
+            _data = _slave_sends ? _slave->read() : 0xFF;
             acknowledged = !(_control & NO_ACKNOWLEDGE);
-            if (!acknowledged) _slave = nullptr;  // it has let go of the bus
+            if (!acknowledged) _slave_sends = false;
         }
         set_status(_status | COMPLETE | PENDING | (acknowledged ? 0 : NOT_ACKNOWLEDGED));
     }
@@ -108,7 +110,8 @@ class I2cController : public Device {
     uint8_t _control = 0, _status = COMPLETE, _data = 0;
     uint8_t _others[8] = {};
     bool _address_follows = false;
-    I2cSlave* _slave = nullptr;  // the one that is addressed
+    I2cSlave* _slave = nullptr;  // the one that was addressed; null: nobody answered
+    bool _slave_sends = false;   // until a byte is not acknowledged
     Event _byte_over{[this] { end_byte(); }};
 };
 

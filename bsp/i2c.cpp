@@ -149,7 +149,8 @@ int i2c_start_write(i2c_bus* b, u8 address, const u8* buffer, u32 length, int re
     return start(b, I2C_WRITE, address, const_cast<u8*>(buffer), length, repeated, stop);
 }
 int i2c_start_read(i2c_bus* b, u8 address, u8* buffer, u32 length, int repeated, int stop) {
-    return start(b, I2C_READ, address, buffer, length, repeated, stop);
+    // A slave that is to send can't be stopped before its first byte: for none the address goes out to write.
+    return start(b, length ? I2C_READ : I2C_WRITE, address, buffer, length, repeated, stop);
 }
 
 int i2c_wait(i2c_bus* b) {

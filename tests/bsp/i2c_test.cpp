@@ -26,11 +26,12 @@ class I2cTest : public CardTest {
 
 TEST_F(I2cTest, ReadsAsManyBytesAsAskedFor) {
     run([] {
+        i2c_bus* b = ready(0);
         for (const u32 length : {0, 1, 2, 3, 4}) {
             u8 bytes[5];
             std::fill_n(bytes, sizeof bytes, 0xEE);
-            ASSERT_EQ(select_link(ready(0)), 0);
-            ASSERT_EQ(i2c_read(ready(0), SWITCH, bytes, length), 0);
+            ASSERT_EQ(select_link(b), 0);
+            ASSERT_EQ(i2c_read(b, SWITCH, bytes, length), 0);
             u8 expected[] = {0x20, 0x41, 0x00, 0x00, 0xEE};
             std::fill(expected + length, expected + 5, 0xEE);
             EXPECT_TRUE(std::equal(bytes, bytes + 5, expected)) << length;
