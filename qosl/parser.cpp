@@ -51,8 +51,7 @@ bool QoslParser::halted() const {
     return _result;
 }
 
-// Nothing more is read, so that the rules that are
-// under way end soon.
+// Nothing more is read, so that the rules under way end soon.
 void QoslParser::tooDeep(u32 expected) {
     error(expected);
     _token = &END_OF_FILE;

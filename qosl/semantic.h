@@ -49,6 +49,7 @@ class Semantics {
     // ---- For subclasses.
     u32 depth = 0;  // open contexts
     qosl_context_t* currentContext() { return depth ? &_contexts[depth - 1] : nullptr; }
+    qosl_context_t* parentContext() { return depth > 1 ? &_contexts[depth - 2] : nullptr; }
     void contextPush(const char* type, const token_t* name);  // without a hook
     qosl_context_t* popContext();                             // the same
     void setContextValue(u32 value);
