@@ -11,20 +11,12 @@ namespace mv {
 constexpr u32 TOO_LONG = 96;
 
 const char* json_token_name(u32 id) {
-    static const char* const names[] = {"{",
-                                        "}",
-                                        "[",
-                                        "]",
-                                        ":",
-                                        ",",
-                                        "numeric literal",
-                                        "string",
-                                        "boolean true",
-                                        "boolean false",
-                                        "null",
-                                        "End of file",
-                                        "Invalid token",
-                                        "Num tokens"};
+    // clang-format off
+    static const char* const names[] = {
+        "{", "}", "[", "]", ":", ",",
+        "numeric literal", "string", "boolean true", "boolean false", "null",
+        "End of file", "Invalid token", "Num tokens"};
+    // clang-format on
     return id <= JSON_NUM_TOKENS ? names[id] : nullptr;
 }
 

@@ -101,8 +101,8 @@ u32 xml_on_word(xml_parser* parser) {
         return XML_OK;
     }
     memcpy(parser->name, parser->text, sizeof parser->name);
-    return parser->state == XML_TAG ? step(parser, XML_TAG, XML_NAMED)
-                                    : step(parser, XML_CLOSING_TAG, XML_CLOSING_NAMED);
+    if (parser->state == XML_TAG) return step(parser, XML_TAG, XML_NAMED);
+    return step(parser, XML_CLOSING_TAG, XML_CLOSING_NAMED);
 }
 
 // Tags that nest too deep or close another element are dropped.
