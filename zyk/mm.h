@@ -11,6 +11,8 @@ namespace mv {
 enum : u32 { MM_READ_WRITE = 2, MM_READ_ONLY = 3, MM_GUARDED = 8, MM_COHERENT = 0x10, MM_UNCACHED = 0x20 };
 enum : u32 { MM_IO = MM_UNCACHED | MM_GUARDED | MM_READ_WRITE };
 
+using mm_paddr_t = u64;  // a physical address
+
 void mm_init(u32 base, u32 size, u32 page_memory_size);
 u32 mm_top();  // the end of memory
 void direct_map(u32 pa_high, u32 va, u32 size, u32 flags);
