@@ -7,6 +7,7 @@
 
 #include "board/bus.h"
 #include "board/context.h"
+#include "board/core_link.h"
 #include "board/cpu.h"
 #include "board/duart.h"
 #include "board/flash.h"
@@ -40,6 +41,7 @@ struct Place {
 // clang-format off
 static const Place places[] = {
     {0x00000000, 0x80000000, memory},
+    {CoreLink::ADDRESS, CoreLink::BYTES, shared_window},
     {0xE0000000, 0x00100000, processor_registers},
     {0xE0000C00, 0x00000200, local_access_windows},
     {0xE0003000, 0x00000100, i2c0},
@@ -50,6 +52,7 @@ static const Place places[] = {
     {0xE0008000, 0x00001000, pex1},
     {0xE0009000, 0x00001000, pex2},
     {0xE0040000, 0x00040000, mpic},
+    {0xE0041400, 0x00000120, message_registers},
     {0xE0100004, 0x00000004, watchdog},
     {0xF0000000, 0x08000000, flash},
 };

@@ -12,6 +12,8 @@ struct CardOptions {
     std::string folder;    // flash, CompactFlash, clock and environment; empty: none are kept
     unsigned dip = 0;      // DIP switches
     unsigned product = 5;  // product code
+    unsigned core = 0;     // which of the processor's cores this process plays
+    bool joins = false;    // the card is on already: the memory that the cores share stays as it is
     uint64_t time_limit = 600 * TICKS_PER_S;  // card time after which the card is stopped; 0: none
 };
 const CardOptions& card_options();

@@ -1,0 +1,87 @@
+#include "board/core_link.h"
+
+#include <fcntl.h>
+#include <linux/futex.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+
+#include "board/card.h"
+#include "board/mpic.h"
+
+namespace board {
+
+struct CoreLink::Registers {  // behind the window, in the same file
+    std::atomic<uint32_t> value[4], status, enabled, changes;
+};
+
+static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
+
+[[noreturn]] static void fail(const std::string& what) {
+    std::perror(what.c_str());
+    std::exit(2);
+}
+
+// A fresh window is a new file: a process that is still about from before keeps the old one to itself.
+static int open_file(const std::string& folder, CoreLink::Start start, size_t bytes) {
+    const std::string name = file_of(folder), made = name + ".new";
+    if (start == CoreLink::JOIN) {
+        const int file = open(name.c_str(), O_RDWR);
+        if (file < 0) fail(name);
+        return file;
+    }
+    const int file = open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0666);
+    if (file < 0 || ftruncate(file, off_t(bytes)) != 0 || rename(made.c_str(), name.c_str()) != 0) fail(name);
+    return file;
+}
+
+CoreLink::CoreLink(const std::string& folder, Start start) {
+    constexpr size_t size = BYTES + sizeof(Registers);
+    const int file = folder.empty() ? -1 : open_file(folder, start, size);
+    const int kind = MAP_SHARED | MAP_NORESERVE | (file < 0 ? MAP_ANONYMOUS : 0);
+    void* place = mmap(nullptr, size, PROT_READ | PROT_WRITE, kind, file, 0);
+    if (place == MAP_FAILED) fail("The shared window");
+    if (file >= 0) close(file);
+    _memory = static_cast<uint8_t*>(place);
+    _registers = reinterpret_cast<Registers*>(_memory + BYTES);
+}
+
+bool CoreLink::exists(const std::string& folder) { return access(file_of(folder).c_str(), R_OK | W_OK) == 0; }
+
+void CoreLink::message_write(unsigned slot, uint32_t value) {
+    _registers->value[slot] = value;
+    _registers->status |= 1u << slot;
+    changed();
+}
+
+uint32_t CoreLink::message_read(unsigned slot) {
+    _registers->status &= ~(1u << slot);  // first: a value that is written now is announced again
+    const uint32_t value = _registers->value[slot];
+    changed();
+    return value;
+}
+
+uint32_t CoreLink::message_status() const { return _registers->status; }
+uint32_t CoreLink::message_enabled() const { return _registers->enabled; }
+void CoreLink::message_enable(uint32_t slots) {
+    _registers->enabled = slots;
+    changed();
+}
+
+void CoreLink::changed() {
+    ++_registers->changes;
+    syscall(SYS_futex, &_registers->changes, FUTEX_WAKE, INT32_MAX, nullptr, nullptr, 0);
+    if (on_change) on_change();
+}
+
+uint32_t CoreLink::changes() const { return _registers->changes; }
+void CoreLink::wait_for_change(uint32_t seen, uint32_t microseconds) const {
+    const timespec limit{microseconds / 1'000'000, microseconds % 1'000'000 * 1000L};
+    syscall(SYS_futex, &_registers->changes, FUTEX_WAIT, seen, &limit, nullptr, 0);
+}
+
+}  // namespace board

@@ -1,0 +1,64 @@
+// The card's side of the link between the cores: the window as memory, the message registers as interrupts.
+#include "board/card.h"
+#include "board/core_link.h"
+#include "board/mpic.h"
+
+namespace board {
+
+constexpr unsigned MESSAGE_SOURCE = 68;
+
+// A slot's line is up while its value waits for the core that receives it.
+static void drive_lines(const CoreLink& link) {
+    const uint32_t waiting = link.message_status() & link.message_enabled();
+    for (unsigned slot = card_options().core; slot < 4; slot += 2)
+        mpic_set_line(MESSAGE_SOURCE + slot, waiting >> slot & 1);
+}
+
+CoreLink& core_link() {
+    static CoreLink* link = [] {
+        const CardOptions& card = card_options();
+        auto* made = new CoreLink(card.folder, card.joins ? CoreLink::JOIN : CoreLink::FRESH);
+        made->on_change = [made] { drive_lines(*made); };
+        return made;
+    }();
+    return *link;
+}
+
+namespace {
+
+class Window : public Device {
+    uint8_t* memory() override { return core_link().memory(); }
+    uint64_t read(uint64_t offset, unsigned size) override { return _bytes.read(offset, size); }
+    void write(uint64_t offset, unsigned size, uint64_t value) override { _bytes.write(offset, size, value); }
+
+    PlainRegisters _bytes{core_link().memory(), CoreLink::BYTES};
+};
+
+class MessageRegisters : public Device {
+    enum : uint64_t { ENABLE = 0x100, STATUS = 0x110 };
+
+    uint64_t read(uint64_t offset, unsigned) override {
+        if (offset == ENABLE) return core_link().message_enabled();
+        if (offset == STATUS) return core_link().message_status();
+        return offset < 0x40 && offset % 0x10 == 0 ? core_link().message_read(unsigned(offset / 0x10)) : 0;
+    }
+    void write(uint64_t offset, unsigned, uint64_t value) override {
+        if (offset == ENABLE) core_link().message_enable(uint32_t(value));
+        if (offset < 0x40 && offset % 0x10 == 0)
+            core_link().message_write(unsigned(offset / 0x10), uint32_t(value));
+    }
+};
+
+}  // namespace
+
+Device& shared_window() {
+    static auto* window = new Window;
+    return *window;
+}
+
+Device& message_registers() {
+    static auto* registers = new MessageRegisters;
+    return *registers;
+}
+
+}  // namespace board
