@@ -13,6 +13,7 @@ using std::filesystem::path;
 
 FatTest::FatTest() : folder(testing::TempDir() + "fat-" + std::to_string(getpid())) {
     std::filesystem::create_directories(folder);
+    setenv("MTOOLS_SKIP_CHECK", "1", 1);  // it takes a volume's last cluster for an error
 }
 
 FatTest::~FatTest() { std::filesystem::remove_all(folder); }

@@ -11,9 +11,17 @@ struct MemoryMedium : media {
     explicit MemoryMedium(const std::string& image);  // the file of an existing image
     MemoryMedium(const std::string& image, u32 sectors);
 
+    void restore();  // the image as it was; from now on its file no longer sees changes
+
     u8* bytes;
-    u32 sectors_until_pulled = ~0u;  // written ones; then every transfer fails
-    u32 transfers = 0;
+    u32 written = 0;                                // sectors
+    u32 sectors_until_pulled = ~0u;                 // written ones; then every transfer fails
+    u32 first_writable = 0, end_of_writable = ~0u;  // a write elsewhere stops the test
+
+  private:
+    void map(int flags);
+
+    const std::string _image;
 };
 
 }  // namespace mv
