@@ -1,0 +1,27 @@
+// What a service needs to talk to the other core: messages queue up until the service's one thread takes
+// them, one at a time, into its buffer.
+#pragma once
+#include "mpi/channel.h"
+#include "zyk/procure.h"
+
+namespace mv {
+
+struct Mpi_channel_client {
+    procure_object wait;
+    Mpi_channel* channel;
+    s32 received;     // bytes in the buffer
+    u32 buffer_size;  // the longest message
+    u8* buffer;
+    struct queue_t {
+        static constexpr u32 LENGTH = 4;
+        u8* bytes;  // LENGTH messages of buffer_size each
+        s32 lengths[LENGTH];
+        u32 taken, arrived;  // messages, ever
+    } queue;
+};
+
+int mpi_channel_client_open(Mpi_channel_client* client, u32 number, u32 size, void* buffer);  // 0 or -1
+int mpi_channel_client_wait(Mpi_channel_client* client);  // returns the message's length
+int mpi_channel_client_send(Mpi_channel_client* client, u32 length, const void* data);
+
+}  // namespace mv
