@@ -84,6 +84,8 @@ pex_controller* pex_register_controller(u32 ccsr_offset, u32 law_target, u32 law
     return c;
 }
 
+pex_controller* pex_get_controller(u32 n) { return n < pex_controller_count ? &pex_controllers[n] : nullptr; }
+
 constexpr PCI::tag_t ROOT_PORT = 0;  // to the controller's own operations, which don't need the segment
 
 static void print_what_answers(PCI::segment* s) {

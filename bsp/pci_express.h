@@ -19,6 +19,7 @@ struct pex_controller {
 
 // Null when both records are taken.
 pex_controller* pex_register_controller(u32 ccsr_offset, u32 law_target, u32 law_io, u32 law_mem, u32 law_pf);
+pex_controller* pex_get_controller(u32 n);  // as registered, counted from 0
 // Once for each controller, after the root of the address map is set. Without a link nothing is found.
 void mpc86xx_pex_config(pex_controller* controller);
 
