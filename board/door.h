@@ -67,6 +67,7 @@ enum : uint32_t {  // special-purpose registers with a meaning of their own; the
     SPR_HID1 = 1009,
     SPR_DABR = 1013,
     SPR_MSSSR0 = 1015,
+    SPR_PIR = 1023,
 };
 enum : uint32_t { HID0_NAP = 0x00800000, HID0_STEN = 0x01000000 };
 

@@ -10,7 +10,7 @@ namespace mv {
 
 // What differs between the programs that take part in the link. Each names its own before init_mpi.
 struct mpi_program {
-    bool sets_up;      // on core 0: clears the window and creates the pools; other cores attach later
+    bool clears;       // core 0 starts with an empty window and sets the pools up; other cores attach later
     u32 region_table;  // where a set-up puts the table of regions: behind so many bytes of the pool area
     u32 channel_lock;  // of the default channel; channel N has the N-th behind it
 };

@@ -25,6 +25,7 @@ enum : u32 {
     SHM_START_PAGE = 0x1B6,
     SHM_PAGE_COUNT = 0x1B8,
     SHM_PAGE_STATES = 0x1BA,
+    SHM_END = 0x2BA,  // of what is in use
 };
 
 // An entry of the table of regions, by offset.
@@ -68,15 +69,15 @@ int print_heap(u32 pool);
 int print_all_heaps();
 
 // Page states and flash messages of channels 9 and 10.
-int mpi_get_page_busy_state(u32 pageId, u32 channel);
-int mpi_update_page_busy_state(s32 pageId, s32 state, u32 channel);
-int mpi_isRequiredPagesAvailable(u32 startId, u32 count, u32 channel);
-void mpi_set_flashmsg_start_page(u32 startPageIdx, u32 channel);
-int mpi_get_flashmsg_start_page(u32 channel);
-void mpi_set_flashmsg_page_count(u32 pageCount, u32 channel);
-int mpi_get_flashmsg_page_count(u32 channel);
-void mpi_dec_flashmsg_page_count(u32 channel);
-void mpi_set_linux_sync_msg(s32 msg, u32 channel);
-int mpi_get_linux_sync_msg(u32 channel);
+int mpi_get_page_busy_state(s32 pageId, s32 channel);
+int mpi_update_page_busy_state(s32 pageId, s32 state, s32 channel);
+int mpi_isRequiredPagesAvailable(s32 startId, s32 count, s32 channel);
+void mpi_set_flashmsg_start_page(s32 startPageIdx, s32 channel);
+int mpi_get_flashmsg_start_page(s32 channel);
+void mpi_set_flashmsg_page_count(s32 pageCount, s32 channel);
+int mpi_get_flashmsg_page_count(s32 channel);
+void mpi_dec_flashmsg_page_count(s32 channel);
+void mpi_set_linux_sync_msg(s32 msg, s32 channel);
+int mpi_get_linux_sync_msg(s32 channel);
 
 }  // namespace mv
