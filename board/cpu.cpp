@@ -127,6 +127,8 @@ uint32_t spr_read(uint32_t number) {
             cpu_pass(ACCESS_TICKS);
             return value;
         }
+        case SPR_PIR:
+            return card_options().core;
         default:
             return cpu_spr[number & 1023];
     }

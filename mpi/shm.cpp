@@ -6,9 +6,7 @@
 #include "board/door.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
-#include "mpi/channel.h"
 #include "mpi/precondition.h"
-#include "mpi/region.h"
 #include "mpi/shm_heap.h"
 #include "zyk/kprintf.h"
 
@@ -161,7 +159,6 @@ int mod_init(u32 address, u32 size) {
         kprintf("%s: can not init share memory lock\n", "mod_init");
         return -1;
     }
-    mpi_channel_table_clear();
     Mpi_lock(&shm_pool_lock);
     pshm_control_area = to_pointer<u8>(address);
     const bool joined = join(size);
@@ -171,9 +168,6 @@ int mod_init(u32 address, u32 size) {
         Mpi_mutex_destroy(&shm_pool_lock);
         return -1;
     }
-    u32 length = 2000;
-    test_handle = mpi_shm_open("mpi_shm_test", &length);
-    mpi_default_channel_init();
     return 0;
 }
 

@@ -1,6 +1,5 @@
 #include "mpi/shm_heap.h"
 
-
 #include "board/door.h"
 #include "lib/util/bytes.h"
 #include "zyk/kprintf.h"
