@@ -22,11 +22,13 @@ struct Mpi_channel {
 };
 using mpi_channel_callback = int (*)(Mpi_channel* channel);
 
-constexpr u32 MPI_CHANNELS = 100;
+constexpr u32 MPI_CHANNELS = 100, MESSAGE_SLOTS = 4;
 
-// Null when the number is in use or a region can't be had. Channels
-// of the second kind have message registers of their own.
+// Null when the number is in use or a region can't be had. Messages may arrive before these calls return:
+// what the callback needs is handed over as `user`. Channels of the second kind have message registers of
+// their own.
 Mpi_channel* mpi_create_channel(u32 number, u32 size, mpi_channel_callback callback);
+Mpi_channel* mpi_create_channel_user(u32 number, u32 size, mpi_channel_callback callback, void* user);
 Mpi_channel* mpi_create_channel2(u32 number, u32 size, mpi_channel_callback callback);
 Mpi_channel* mpi_create_channel2_user(u32 number, u32 size, mpi_channel_callback callback, void* user,
                                       void* user2);
@@ -38,8 +40,11 @@ void mpi_channel_table_clear();
 // other core to take the last message, together with all other senders.
 int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length);
 int mpi_channel_send(Mpi_channel* channel, const void* data, u32 length);  // refuses what is too long
+// What is too long is reported in the sender's name.
+bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length);
 
 // ---- The default channel, for texts: what arrives is printed.
+extern Mpi_channel s_mpi_default_channel;
 int mpi_default_channel_init();
 int mpi_shm_interrupt_get(void* buffer, u32 size);
 int mpi_shm_interrupt_send(const void* data, u32 length);

@@ -1,5 +1,6 @@
 // What a service needs to talk to the other core: messages queue up until the service's one thread takes
-// them, one at a time, into its buffer.
+// them, one at a time, into its buffer. What arrives while the queue is full is dropped, with a line on the
+// console.
 #pragma once
 #include "mpi/channel.h"
 #include "zyk/procure.h"
@@ -7,17 +8,17 @@
 namespace mv {
 
 struct Mpi_channel_client {
+    static constexpr u32 QUEUE_LENGTH = 4;
+
     procure_object wait;
     Mpi_channel* channel;
     s32 received;     // bytes in the buffer
-    u32 buffer_size;  // the longest message
+    u32 buffer_size;  // also the longest message
     u8* buffer;
-    struct queue_t {
-        static constexpr u32 LENGTH = 4;
-        u8* bytes;  // LENGTH messages of buffer_size each
-        s32 lengths[LENGTH];
-        u32 taken, arrived;  // messages, ever
-    } queue;
+
+    u8* queue;  // QUEUE_LENGTH messages of buffer_size each
+    s32 lengths[QUEUE_LENGTH];
+    u32 arrived, taken;  // messages, since the client was opened
 };
 
 int mpi_channel_client_open(Mpi_channel_client* client, u32 number, u32 size, void* buffer);  // 0 or -1

@@ -28,6 +28,7 @@ void* mpi_shm_get_mem(int handle);  // null unless this core has opened it
 // `check` is refused until the other core has written again.
 int mpi_shm_send(int handle, const void* data, u32 length, Mpi_mutex* mutex);
 int mpi_shm_get(int handle, void* buffer, u32 size, int check, Mpi_mutex* mutex);
+bool mpi_shm_unread(int handle);  // the other core has not read yet what this one wrote
 
 // At an offset of the caller's choice, under the pool-control lock or none.
 int mpi_shm_send_offset(int handle, const void* data, u32 length, u32 offset);
