@@ -6,7 +6,9 @@
 #include "board/door.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "mpi/channel.h"
 #include "mpi/precondition.h"
+#include "mpi/region.h"
 #include "mpi/shm_heap.h"
 #include "zyk/kprintf.h"
 
@@ -15,6 +17,7 @@ namespace mv {
 static constexpr precondition require{"sw/shm.c"};
 
 constexpr u32 REGION_MAGIC_VALUE = 0x6AE528C1;
+constexpr u32 TEST_REGION_LENGTH = 2000;
 constexpr u32 OVERHEAD = 0x144B;  // of the pool area, beside the table of regions
 
 static constexpr u32 shipped_blocks[SHM_POOLS] = {4096, 4096, 2048, 2048, 64, 32, 16, 8, 8, 4, 4, 4, 4, 2, 0};
@@ -159,6 +162,7 @@ int mod_init(u32 address, u32 size) {
         kprintf("%s: can not init share memory lock\n", "mod_init");
         return -1;
     }
+    mpi_channel_table_clear();
     Mpi_lock(&shm_pool_lock);
     pshm_control_area = to_pointer<u8>(address);
     const bool joined = join(size);
@@ -168,6 +172,9 @@ int mod_init(u32 address, u32 size) {
         Mpi_mutex_destroy(&shm_pool_lock);
         return -1;
     }
+    u32 length = TEST_REGION_LENGTH;
+    test_handle = mpi_shm_open("mpi_shm_test", &length);
+    mpi_default_channel_init();
     return 0;
 }
 
