@@ -1,22 +1,34 @@
 #include "board/fpga.h"
 
+#include "board/fpga_rules.h"
+
 namespace board {
 
-constexpr uint64_t REGISTERS_BYTES = 2 << 20, BUFFER_BYTES = uint64_t(2) << 30;
+static constexpr void (*subjects[])(RuleRegisters& bank, const FpgaDesign& design) = {
+    fpga_identity, fpga_health, fpga_interrupts, fpga_transceivers, fpga_indirect_port,
+};
 
-unsigned fpga_banks() { return 2; }
+struct Fpga {
+    explicit Fpga(unsigned bank)
+        : registers(bank, 8), modules(bank, 4), memory(plain_registers(FPGA_MEMORY_BYTES)) {
+        for (const auto subject : subjects) subject(registers, fpga_design());
+        function.add_bar(0x10, PciFunction::MEMORY, FPGA_REGISTERS_BYTES, registers);
+        function.add_bar(0x18, PciFunction::MEMORY_64 | PciFunction::PREFETCHABLE, FPGA_MEMORY_BYTES, memory);
+    }
+    RuleRegisters registers, modules;
+    Device& memory;
+    PciFunction function{0x1172, 0x0004, 0xFF0000};
+};
 
-static PciFunction& make() {
-    auto& function = *new PciFunction(0x1172, 0x0004, 0xFF0000);
-    function.add_bar(0x10, PciFunction::MEMORY, REGISTERS_BYTES, plain_registers(REGISTERS_BYTES));
-    function.add_bar(0x18, PciFunction::MEMORY_64 | PciFunction::PREFETCHABLE, BUFFER_BYTES,
-                     plain_registers(BUFFER_BYTES));
-    return function;
+static Fpga& bank(unsigned number) {
+    static auto* const fpgas = new Fpga[2]{Fpga(0), Fpga(1)};
+    return fpgas[number];
 }
 
-PciFunction& fpga(unsigned bank) {
-    static PciFunction* const functions[] = {&make(), &make()};
-    return *functions[bank];
-}
+unsigned fpga_banks() { return fpga_design().banks; }
+PciFunction& fpga(unsigned b) { return bank(b).function; }
+RuleRegisters& fpga_registers(unsigned b) { return bank(b).registers; }
+RuleRegisters& fpga_modules(unsigned b) { return bank(b).modules; }
+Device& fpga_memory(unsigned b) { return bank(b).memory; }
 
 }  // namespace board

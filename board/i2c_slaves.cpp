@@ -51,6 +51,26 @@ class TemperatureSensor : public I2cSlave {
     uint8_t _register = 0;
 };
 
+// 256 bytes that remember the last write: the first byte written selects one.
+class RegisterFile : public I2cSlave {
+  public:
+    void start() override { _selecting = true; }
+    bool write(uint8_t byte) override {
+        if (_selecting)
+            _selected = byte;
+        else
+            _bytes[_selected++] = byte;
+        _selecting = false;
+        return true;
+    }
+    uint8_t read() override { return _bytes[_selected++]; }
+
+  private:
+    uint8_t _bytes[256] = {};
+    uint8_t _selected = 0;
+    bool _selecting = true;
+};
+
 I2cSlave* i2c_slave(unsigned bus, uint8_t address) {
     // clang-format off
     static const struct {
@@ -64,6 +84,9 @@ I2cSlave* i2c_slave(unsigned bus, uint8_t address) {
         {1, 0x56, new TemperatureSensor(36)},
         {1, 0x30, new TemperatureSensor(52)},  // in the FPGAs
         {1, 0x98, new TemperatureSensor(54)},
+        {2, 0xE0, new RegisterFile},  // multiplexer
+        {2, 0x30, new RegisterFile},  // retimers
+        {2, 0x32, new RegisterFile},
     };
     // clang-format on
     for (const auto& row : table)

@@ -1,4 +1,5 @@
-// Who answers on the two I2C buses. A new slave is one small class and one row of the table in the .cpp.
+// Who answers on the I2C buses: 0 and 1 are the processor's, 2 the Spartan FPGA's. A new slave is one small
+// class and one row of the table in the .cpp.
 #pragma once
 #include <cstdint>
 

@@ -3,6 +3,7 @@
 #include "board/bus.h"
 #include "board/cpld.h"
 #include "board/rtc.h"
+#include "board/spartan.h"
 
 namespace board {
 
@@ -12,6 +13,7 @@ static constexpr struct {
 } chips[] = {
     {1, cpld},
     {2, rtc},
+    {4, []() -> Device& { return spartan(); }},
 };
 
 class LocalBus : public Device {

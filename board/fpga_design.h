@@ -1,0 +1,13 @@
+// What is built into the FPGAs of each product.
+#pragma once
+
+namespace board {
+
+struct FpgaDesign {
+    unsigned product;
+    unsigned banks;
+    unsigned inputs, scalers, outputs, data_ports, encoders;  // per bank
+};
+const FpgaDesign& fpga_design();  // of this card's product
+
+}  // namespace board

@@ -1,0 +1,63 @@
+#include "board/spartan.h"
+
+#include "board/card.h"
+#include "board/i2c_slaves.h"
+
+namespace board {
+
+// ---- Configuration of the two video FPGAs: bit n of PROGRAM holds FPGA n in reset while it is 0. Data for
+// both come in the word after the two for one.
+enum : uint32_t { STATUS = 8, DATA = 8, PROGRAM = 11 };  // status: INIT in bits 0 and 1, DONE in bits 2 and 3
+
+static void program(RuleRegisters& words, uint32_t, uint64_t released) {
+    const uint64_t done = words.shown(STATUS) >> 2 & released;
+    words.show(STATUS, done << 2 | (released & 3));
+}
+static void configure(RuleRegisters& words, uint32_t index, uint64_t) {
+    const uint64_t init = words.shown(STATUS) & 3, fpgas = index - DATA + 1;
+    words.show(STATUS, words.shown(STATUS) | (init & fpgas) << 2);
+}
+
+// ---- The I2C master: a command is executed at once.
+enum : uint32_t { I2C_COMMAND = 40 };
+
+static void transfer(RuleRegisters& words, uint32_t, uint64_t command) {
+    constexpr uint32_t DONE = 0x100, FAILED = 0x200;
+    I2cSlave* slave = i2c_slave(2, command & 0xFE);
+    uint32_t status = FAILED;
+    if (slave) {
+        slave->start();
+        const bool taken = slave->write(uint8_t(command >> 8));
+        if (command & 1) {
+            slave->start();
+            if (taken) status = DONE | slave->read();
+        } else if (taken && slave->write(uint8_t(command >> 16))) {
+            status = DONE;
+        }
+    }
+    words.show(I2C_COMMAND, status);
+}
+
+RuleRegisters& spartan() {
+    static auto* const words = [] {
+        constexpr uint64_t VERSION = 17, BUTTONS_UP = 0x700;
+        auto* w = new RuleRegisters(2, 4);
+        w->add({
+            {0, VERSION},
+            {1, BUTTONS_UP | card_options().dip},
+            {DATA, 0, configure},
+            {DATA + 1, 0, configure},
+            {DATA + 2, 0, configure},
+            {PROGRAM, 3, program},
+            {I2C_COMMAND, 0, transfer},
+            {48, 0},  // LEDs when written, a UART's data when read
+            {49, 0},
+            {56, 0},  // clock mode when written; read: a reference is locked,
+            {57, 0},  // and its measure
+        });
+        return w;
+    }();
+    return *words;
+}
+
+}  // namespace board

@@ -1,0 +1,10 @@
+// The Spartan FPGA on the local bus, by 32-bit words: switches, LEDs, configuration of the video FPGAs,
+// clocks and an I2C master, whose slaves are on bus 2 of board/i2c_slaves.h.
+#pragma once
+#include "board/rule_registers.h"
+
+namespace board {
+
+RuleRegisters& spartan();
+
+}  // namespace board
