@@ -1,0 +1,217 @@
+#include "tools/peer.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <stdexcept>
+
+namespace tools {
+
+// clang-format off
+enum : uint32_t {
+    LOCK_WORDS   = 0xD0000000,  // word n at + 4 n: 0 is free, all ones is held
+    CONTROL_AREA = 0xD0100000,
+
+    // in the control area
+    INITED       = 0x000,
+    REGIONS      = 0x00C,       // entries in the table
+    OPEN_LIST    = 0x018,       // address of the first entry in use
+    REGION_TABLE = 0x020,
+
+    // in an entry of the table of regions
+    LENGTH       = 0x10,
+    MEMORY       = 0x14,        // address of its bytes
+    NEXT         = 0x1C,
+    NAME         = 0x20,        // 32 characters
+    OPENED_BY    = 0x40,        // bit c: core c
+    WRITTEN_BY   = 0x44,        // bit c: core c, until the other has read it
+    VALID_LENGTH = 0x48,
+    OFFSET       = 0x4C,
+    ENTRY_BYTES  = 96,
+
+    // lock words
+    TABLE_LOCK   = 500,
+    CHANNEL_LOCK = 530,         // of channel 0; the others follow
+};
+// clang-format on
+constexpr uint32_t FIRMWARE = 1 << 0, OWN = 1 << 1;     // the cores' bits
+constexpr unsigned TO_FIRMWARE = 0, FROM_FIRMWARE = 1;  // message registers
+constexpr unsigned PATIENCE_MS = 5000;
+
+Peer::Peer(board::CoreLink& link, std::function<void()> pause) : _link(link), _pause(std::move(pause)) {
+    if (!wait_for(PATIENCE_MS, [this] { return read(CONTROL_AREA + INITED) == 1; }))
+        throw std::runtime_error("The firmware has not set the shared memory up.");
+}
+
+template <class Condition>
+bool Peer::wait_for(unsigned patience_ms, Condition condition) {
+    for (unsigned quiet_ms = 0;;) {
+        const uint32_t seen = _link.changes();
+        if (condition()) return true;
+        if (quiet_ms >= patience_ms) return false;
+        _pause ? _pause() : _link.wait_for_change(seen, 1000);
+        quiet_ms += _link.changes() == seen;
+    }
+}
+
+// ---- The shared memory
+
+uint8_t* Peer::at(uint32_t address, uint32_t bytes) {
+    const uint32_t offset = address - board::CoreLink::ADDRESS;
+    if (offset > board::CoreLink::BYTES || bytes > board::CoreLink::BYTES - offset)
+        throw std::runtime_error("The shared memory names an address outside of itself.");
+    return _link.memory() + offset;
+}
+uint32_t Peer::read(uint32_t address) {
+    return __builtin_bswap32(__atomic_load_n(reinterpret_cast<uint32_t*>(at(address, 4)), __ATOMIC_ACQUIRE));
+}
+void Peer::write(uint32_t address, uint32_t value) {
+    __atomic_store_n(reinterpret_cast<uint32_t*>(at(address, 4)), __builtin_bswap32(value), __ATOMIC_RELEASE);
+}
+
+class Peer::Lock {
+  public:
+    Lock(Peer& peer, unsigned number)
+        : _word(reinterpret_cast<uint32_t*>(peer.at(LOCK_WORDS + 4 * number, 4))) {
+        const auto take = [this] {
+            uint32_t free = 0;
+            return __atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
+        };
+        if (!peer.wait_for(PATIENCE_MS, take))
+            throw std::runtime_error("The firmware holds lock word " + std::to_string(number) + ".");
+    }
+    ~Lock() { __atomic_store_n(_word, 0, __ATOMIC_RELEASE); }
+
+  private:
+    uint32_t* _word;
+};
+
+// ---- Regions
+
+Peer::Region Peer::region(uint32_t entry) {
+    const auto* name = reinterpret_cast<const char*>(at(entry + NAME, 32));
+    const uint32_t handle = (entry - read(CONTROL_AREA + REGION_TABLE)) / ENTRY_BYTES;
+    return {entry,
+            handle,
+            {name, strnlen(name, 32)},
+            read(entry + LENGTH),
+            read(entry + MEMORY),
+            read(entry + OPENED_BY),
+            read(entry + WRITTEN_BY)};
+}
+
+std::vector<Peer::Region> Peer::regions() {
+    const Lock lock(*this, TABLE_LOCK);
+    std::vector<Region> found;
+    const uint32_t most = read(CONTROL_AREA + REGIONS);
+    for (uint32_t entry = read(CONTROL_AREA + OPEN_LIST); entry && found.size() < most;
+         entry = read(entry + NEXT))
+        found.push_back(region(entry));
+    return found;
+}
+
+// The firmware's services create the regions; this side finds them.
+const Peer::Region& Peer::open(const std::string& name) {
+    const auto look = [&] {
+        const std::vector<Region> all = regions();
+        const auto found =
+            std::find_if(all.begin(), all.end(), [&](const Region& r) { return r.name == name; });
+        if (found == all.end()) return false;
+        const Lock lock(*this, TABLE_LOCK);
+        write(found->entry + OPENED_BY, read(found->entry + OPENED_BY) | OWN);
+        _opened.emplace(name, *found);
+        return true;
+    };
+    if (!_opened.contains(name) && !wait_for(PATIENCE_MS, look))
+        throw std::runtime_error("The firmware has no region " + name + ".");
+    return _opened.at(name);
+}
+
+// ---- Messages
+
+void Peer::send(unsigned channel, std::string_view message) {
+    const Region& to =
+        open(channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up");
+    if (message.size() > to.length) throw std::runtime_error("The message is too long for its channel.");
+    const auto read_the_last = [&] {
+        return !(_link.message_status() >> TO_FIRMWARE & 1) && !(read(to.entry + WRITTEN_BY) & OWN);
+    };
+    if (!wait_for(PATIENCE_MS, read_the_last))
+        throw std::runtime_error("The firmware does not read its messages.");
+    {
+        const Lock lock(*this, CHANNEL_LOCK + channel);
+        const auto length = uint32_t(message.size());
+        std::memcpy(at(to.memory, length), message.data(), length);
+        write(to.entry + VALID_LENGTH, length);
+        write(to.entry + OFFSET, 0);
+        write(to.entry + WRITTEN_BY, read(to.entry + WRITTEN_BY) | OWN);
+    }
+    _link.message_write(TO_FIRMWARE, to.handle);
+}
+
+void Peer::take_message() {
+    if (!(_link.message_status() >> FROM_FIRMWARE & 1)) return;
+    const uint32_t handle = _link.message_read(FROM_FIRMWARE);
+    const Region from = region(read(CONTROL_AREA + REGION_TABLE) + handle * ENTRY_BYTES);
+    unsigned channel = 0;
+    if (from.name != "mpi_default_channel_down" &&
+        std::sscanf(from.name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
+        throw std::runtime_error("The firmware announces a message in \"" + from.name + "\".");
+
+    const Lock lock(*this, CHANNEL_LOCK + channel);
+    const uint32_t length = std::min(read(from.entry + VALID_LENGTH), from.length);
+    const auto* bytes = reinterpret_cast<const char*>(at(from.memory + read(from.entry + OFFSET), length));
+    _received[channel].emplace_back(bytes, length);
+    write(from.entry + VALID_LENGTH, 0);
+    write(from.entry + OFFSET, 0);
+    write(from.entry + WRITTEN_BY, read(from.entry + WRITTEN_BY) & ~FIRMWARE);
+}
+
+std::optional<std::string> Peer::receive(unsigned channel, unsigned patience_ms) {
+    std::deque<std::string>& waiting = _received[channel];
+    const auto has_arrived = [&] {
+        take_message();
+        return !waiting.empty();
+    };
+    if (!wait_for(patience_ms, has_arrived)) return std::nullopt;
+    std::string message = std::move(waiting.front());
+    waiting.pop_front();
+    return message;
+}
+
+std::string Peer::ask(unsigned channel, std::string_view message) {
+    send(channel, message);
+    if (auto answer = receive(channel, PATIENCE_MS)) return *std::move(answer);
+    throw std::runtime_error("The firmware does not answer on channel " + std::to_string(channel) + ".");
+}
+
+// ---- Chunks: type, flags, the number of bytes (16 bits), the bytes
+
+enum : uint8_t { ANOTHER_MESSAGE = 1, MORE_CHUNKS = 2 };
+constexpr size_t HEADER = 4, CHUNK = 65531;
+static const std::string acknowledgement(HEADER, '\0');
+
+std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& request) {
+    std::string answer;
+    for (size_t sent = 0, more = 1; more;) {
+        const std::string data = request.data.substr(sent, CHUNK);
+        sent += data.size();
+        more = sent < request.data.size();
+        const char header[HEADER] = {char(request.type), char(more ? MORE_CHUNKS : 0), char(data.size() >> 8),
+                                     char(data.size())};
+        answer = ask(channel, std::string(header, HEADER) + data);
+    }
+
+    std::vector<Message> messages(1);
+    for (bool first = true;; answer = ask(channel, acknowledgement)) {
+        if (answer.size() < HEADER) throw std::runtime_error("The firmware's answer is cut short.");
+        if (first) messages.back().type = uint8_t(answer[0]);
+        messages.back().data += answer.substr(HEADER);
+        const uint8_t flags = uint8_t(answer[1]);
+        first = !(flags & MORE_CHUNKS);
+        if (first && !(flags & ANOTHER_MESSAGE)) return messages;
+        if (first) messages.emplace_back();
+    }
+}
+
+}  // namespace tools

@@ -1,0 +1,61 @@
+// Plays the card's other core: what the system there does to talk to the firmware. It knows the layout of the
+// shared memory and none of the firmware's code. Channel 0 is the default channel, which carries texts.
+#pragma once
+#include <deque>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "board/core_link.h"
+
+namespace tools {
+
+class Peer {
+  public:
+    // Waits until the firmware has set the shared memory up. `pause` lets up to 1 ms pass: in the card's own
+    // process it lets the card run.
+    explicit Peer(board::CoreLink& link, std::function<void()> pause = {});
+
+    // One message at a time: waits until the firmware has read the last one. Throws what goes wrong.
+    void send(unsigned channel, std::string_view message);
+    std::optional<std::string> receive(unsigned channel, unsigned patience_ms = 1000);
+    std::string ask(unsigned channel, std::string_view message);  // and returns the answer
+
+    // Messages of any length travel in chunks, each acknowledged. The answer may bring notifications along.
+    struct Message {
+        uint8_t type;
+        std::string data;
+    };
+    std::vector<Message> ask_in_chunks(unsigned channel, const Message& request);
+
+    struct Region {
+        uint32_t entry;  // its address in the table
+        uint32_t handle;
+        std::string name;
+        uint32_t length, memory, opened_by, written_by;
+    };
+    std::vector<Region> regions();  // those in use
+
+  private:
+    class Lock;
+
+    uint8_t* at(uint32_t address, uint32_t bytes);
+    uint32_t read(uint32_t address);
+    void write(uint32_t address, uint32_t value);
+    template <class Condition>
+    bool wait_for(unsigned patience_ms, Condition condition);
+
+    Region region(uint32_t entry);
+    const Region& open(const std::string& name);
+    void take_message();
+
+    board::CoreLink& _link;
+    std::function<void()> _pause;
+    std::map<std::string, Region> _opened;
+    std::map<unsigned, std::deque<std::string>> _received;
+};
+
+}  // namespace tools
