@@ -16,6 +16,7 @@
 #include "board/local_bus.h"
 #include "board/memory.h"
 #include "board/mpic.h"
+#include "board/pace.h"
 #include "board/pci_express.h"
 #include "board/watchdog.h"
 
@@ -88,6 +89,7 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     card_catch_wild_accesses();
     for (const Place& place : places) bus_attach(place.device(), place.address, place.size);
     static auto* time_limit = new Event([] { card_end(End::TIME_UP); });
+    if (!chosen.folder.empty()) pace_watch();
     if (chosen.time_limit) time_limit->at(chosen.time_limit);
 
     alignas(16) static uint8_t boot_stack[0x80000];

@@ -16,7 +16,7 @@
 namespace board {
 
 struct CoreLink::Registers {  // behind the window, in the same file
-    std::atomic<uint32_t> value[4], status, enabled, changes;
+    std::atomic<uint32_t> value[4], status, enabled, changes, joined;
 };
 
 static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
@@ -48,8 +48,13 @@ CoreLink::CoreLink(const std::string& folder, Start start) {
     if (file >= 0) close(file);
     _memory = static_cast<uint8_t*>(place);
     _registers = reinterpret_cast<Registers*>(_memory + BYTES);
+    if (start == JOIN) {
+        _registers->joined = 1;
+        changed();
+    }
 }
 
+bool CoreLink::joined() const { return _registers->joined; }
 bool CoreLink::exists(const std::string& folder) { return access(file_of(folder).c_str(), R_OK | W_OK) == 0; }
 
 void CoreLink::message_write(unsigned slot, uint32_t value) {

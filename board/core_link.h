@@ -33,6 +33,7 @@ class CoreLink {
     uint32_t changes() const;
     void wait_for_change(uint32_t seen, uint32_t microseconds) const;
     std::function<void()> on_change;  // called for this object's own changes
+    bool joined() const;              // another process has come
 
   private:
     struct Registers;
@@ -45,5 +46,6 @@ class CoreLink {
 CoreLink& core_link();  // the card's own
 Device& shared_window();
 Device& message_registers();
+bool message_registers_look();  // true when they have changed; what other processes do is seen here
 
 }  // namespace board

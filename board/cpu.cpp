@@ -8,6 +8,7 @@
 #include "board/card.h"
 #include "board/clock.h"
 #include "board/cpu_state.h"
+#include "board/pace.h"
 
 namespace door {
 
@@ -56,7 +57,7 @@ static void raise_here(uint32_t vector) {
 }
 
 void cpu_take_interrupts() {
-    while (cpu_attention && (msr & MSR_EE)) {
+    while (cpu_interrupted()) {
         if (cpu_attention & ATTENTION_EXTERNAL) {
             raise_here(0x500);
         } else {
@@ -148,7 +149,8 @@ void spr_write(uint32_t number, uint32_t value) {
 void cpu_relax() { cpu_pass(TICKS_PER_US); }
 
 void cpu_nap() {
-    if (!(cpu_attention && (msr & MSR_EE))) {
+    if (!cpu_interrupted()) pace_idle();
+    if (!cpu_interrupted()) {
         if (clock_next_event == UINT64_MAX) card_end(End::TIME_UP);  // nothing will ever happen again
         if (clock_next_event > clock_now) clock_now = clock_next_event;
         clock_run_due();

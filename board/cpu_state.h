@@ -11,6 +11,7 @@ constexpr uint64_t ACCESS_TICKS = 5;  // a register access or a time-base read: 
 extern uint32_t cpu_attention;  // exceptions that wait for MSR[EE]
 extern uint32_t cpu_spr[1024];
 
+inline bool cpu_interrupted() { return cpu_attention && (door::msr & door::MSR_EE); }
 void cpu_take_interrupts();
 
 // Why an access failed, in DSISR.
@@ -23,7 +24,7 @@ inline void cpu_pass(uint64_t ticks) {
     clock_now += ticks;
     if (clock_now >= clock_next_event) [[unlikely]]
         clock_run_due();
-    if (cpu_attention && (door::msr & door::MSR_EE)) [[unlikely]]
+    if (cpu_interrupted()) [[unlikely]]
         cpu_take_interrupts();
 }
 

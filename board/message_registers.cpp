@@ -2,6 +2,7 @@
 #include "board/card.h"
 #include "board/core_link.h"
 #include "board/mpic.h"
+#include "board/pace.h"
 
 namespace board {
 
@@ -22,6 +23,16 @@ CoreLink& core_link() {
         return made;
     }();
     return *link;
+}
+
+bool message_registers_look() {
+    static uint32_t seen = 0;
+    const uint32_t changes = core_link().changes();
+    if (changes == seen) return false;
+    seen = changes;
+    drive_lines(core_link());
+    if (core_link().joined()) pace_keep();
+    return true;
 }
 
 namespace {

@@ -4,14 +4,13 @@
 #include <termios.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <thread>
 
 #include "board/card.h"
 #include "board/duart.h"
+#include "board/pace.h"
 
 namespace board {
 
@@ -71,28 +70,18 @@ static void take_keys() {
     }
 }
 
-// Waits until the host's clock has caught up with the card's.
-static void wait_for_host() {
-    using namespace std::chrono;
-    static auto power_on = steady_clock::now();
-    const auto card_time = milliseconds(clock_now / TICKS_PER_MS);
-    const auto ahead = power_on + card_time - steady_clock::now();
-    if (ahead < milliseconds(-100)) power_on = steady_clock::now() - card_time;  // a debt that is forgotten
-    std::this_thread::sleep_for(ahead);
-}
-
 void terminal_open(bool paced, const std::string& stop_at) {
     std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     make_raw();
     duart_output(0, [stop_at](char c) { show(c, stop_at); });
-    static Event* pace;
-    pace = new Event([paced] {
+    static Event* look;
+    look = new Event([] {
         std::fflush(stdout);
-        if (paced) wait_for_host();
         take_keys();
-        pace->in(10 * TICKS_PER_MS);
+        look->in(10 * TICKS_PER_MS);
     });
-    pace->in(0);
+    look->in(0);
+    if (paced) pace_keep();
 }
 
 void terminal_close() {
