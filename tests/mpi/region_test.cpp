@@ -89,6 +89,23 @@ TEST_F(Regions, CarryWhatFits) {
     });
 }
 
+TEST_F(Regions, EndWhereTheirBytesEnd) {
+    run_linked([] {
+        const int handle = open("data", 996);
+        u8* const entry = shm_region(u32(handle));
+        opened_by_other(handle);
+        char in[5000];
+        store_be32(entry + REGION_OFFSET, 990);
+        store_be32(entry + REGION_VALID_LENGTH, 5000);
+        EXPECT_EQ(mpi_shm_get(handle, in, sizeof in, 0, &shm_pool_lock), 6);
+        store_be32(entry + REGION_LENGTH, 5000);  // longer than its block
+        EXPECT_EQ(mpi_shm_send(handle, in, 5000, &shm_pool_lock), 996);
+        EXPECT_EQ(mpi_shm_get_offset(handle, in, sizeof in, 0, 900), 96);
+        EXPECT_EQ(mpi_shm_get_offset(handle, in, sizeof in, 0, 996), REGION_TOO_SHORT);
+        EXPECT_EQ(open("data", 997), REGION_TOO_SHORT);
+    });
+}
+
 TEST_F(Regions, RefuseWhatTheyHaveNoPlaceFor) {
     run_linked([] {
         const int handle = open("own", 100);
