@@ -42,11 +42,12 @@ const Image& image() {
     return found;
 }
 
+bool backed(uint64_t address, uint64_t size) {
+    return (address >= image().start && address + size <= image().end) ||
+           (address >= PAGE_MEMORY && address + size <= PAGE_MEMORY_END);
+}
+
 class Memory : public Device {
-    static bool backed(uint64_t address, unsigned size) {
-        return (address >= image().start && address + size <= image().end) ||
-               (address >= PAGE_MEMORY && address + size <= PAGE_MEMORY_END);
-    }
     // A dump of memory reads between variables, too.
     [[gnu::no_sanitize("address")]] uint64_t read(uint64_t address, unsigned size) override {
         const auto* from = reinterpret_cast<const uint8_t*>(address);
@@ -66,6 +67,10 @@ class Memory : public Device {
 Device& memory() {
     static auto* device = new Memory;
     return *device;
+}
+
+uint8_t* memory_at(uint64_t address, uint64_t size) {
+    return backed(address, size) ? reinterpret_cast<uint8_t*>(address) : nullptr;
 }
 
 }  // namespace board

@@ -19,10 +19,21 @@ struct media {
 };
 
 void iomedia_start();
-void media_register(int bus, int unit, int lun, const char* slot_name, const char* mount_name);
+void media_register(int bus, int unit, int lun, const char* slot_name, const char* mount_name);  // up to two
+media* media_find(const char* name);  // by mount name, else by slot name; or null
+media* media_first_mounted();         // or null
 
 // Both return `count`, or -1 when the transfer failed. The buffer is aligned to 32 bytes.
 int media_read(media* m, u32 sector, void* buffer, u32 count);
 int media_write(media* m, u32 sector, const void* data, u32 count);
+
+// Each insertion and each mount gives one signal.
+void media_signal_inserted();
+void media_signal_mounted();
+int media_wait_inserted();
+void media_wait_mounted();
+// Until "iomedia" has looked into all slots once.
+void media_wait_first_scan();
+void media_release_first_scan();
 
 }  // namespace mv

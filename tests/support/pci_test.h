@@ -15,6 +15,7 @@ class PciTest : public CardTest {
         });
     }
 
+  public:
     // The second controller, ready to be configured, and an address map as large as `map_size`.
     static pex_controller* controller(u64 map_size = 0x10'00000000) {
         static space_t root{"root", 0, map_size}, main{}, io{};

@@ -1,0 +1,128 @@
+#include "fs/ata/commands.h"
+
+#include "lib/util/bytes.h"
+#include "zyk/kprintf.h"
+
+namespace mv {
+
+enum : u32 { FEATURES = 1, ERROR = 1, COUNT, LBA_LOW, LBA_MID, LBA_HIGH, DEVICE, COMMAND, STATUS = 7 };
+enum : u32 { DEVICE_CONTROL = 2 };                // in the control block
+enum : u8 { SOFT_RESET = 4, NO_INTERRUPTS = 2 };  // device control
+constexpr u8 LBA_ADDRESSING = 0x40;               // device 0
+
+static u8 read(const ata_softc* ch, u32 reg) {
+    const u8 value = io_read8(ch->cmd_base + reg);
+    eieio();
+    return value;
+}
+static void write(const ata_softc* ch, u32 reg, u32 value) {
+    io_write8(ch->cmd_base + reg, u8(value));
+    eieio();
+}
+static void control(const ata_softc* ch, u8 value) {
+    io_write8(ch->ctl_base + DEVICE_CONTROL, value);
+    eieio();
+}
+
+// ---- Steps
+
+u32 ata_wait(ata_softc* ch, u8 bits, u32 limit_ms) {
+    u8 status;
+    if (!ata_poll(limit_ms, [&] { return !((status = read(ch, STATUS)) & bits); })) return ATA_TIMEOUT;
+    return status & ATA_ERR ? status | u32(read(ch, ERROR)) << 8 : status;
+}
+
+// Whoever finds `irq_expected` set, this function or the interrupt, answers for the event's signal.
+void ata_wait_intr(ata_softc* ch, u32 limit_us) {
+    timeout_t limit;
+    procure_object* set[] = {&ch->irq_event, timeout_event(&limit)};
+    __atomic_exchange_n(ch->irq_expected, 1, __ATOMIC_ACQ_REL);
+    timeout_in_us(&limit, limit_us);
+    ch->ops->intr_unmask(ch);
+    const bool interrupted = procure(2, set, "procure_one") == 0;
+    ch->ops->intr_mask(ch);
+    if (interrupted)
+        timeout_cancel(&limit);
+    else
+        timeout_complete(&limit);
+    const u32 still_expected = __atomic_exchange_n(ch->irq_expected, 0, __ATOMIC_ACQ_REL);
+    if (interrupted) return;
+    if (still_expected)
+        kprintf("ata%u: timeout waiting for interrupt\n", ch->unit);
+    else
+        procure_one(&ch->irq_event, "procure");
+}
+
+// The error of the command before stays in the status until this one begins, so it counts for nothing here.
+u32 ata_issue(ata_softc* ch, u8 command, u32 count, u32 lba, u8 feature) {
+    if (ata_wait(ch, ATA_BUSY | ATA_DRQ, 10) == ATA_TIMEOUT) return ATA_TIMEOUT;
+    if (command == ATA_READ_DMA_EXT) {  // each register takes its high byte first
+        write(ch, COUNT, count >> 8);
+        write(ch, LBA_LOW, lba >> 24);
+        write(ch, LBA_MID, 0);
+        write(ch, LBA_HIGH, 0);
+    }
+    write(ch, FEATURES, feature);
+    write(ch, COUNT, count);
+    write(ch, LBA_LOW, lba);
+    write(ch, LBA_MID, lba >> 8);
+    write(ch, LBA_HIGH, lba >> 16);
+    write(ch, DEVICE, LBA_ADDRESSING | (lba >> 24 & 0xF));
+    write(ch, COMMAND, command);
+    return 0;
+}
+
+u32 ata_command(ata_softc* ch, u8 command, u32 count, u8 feature) {
+    if (const u32 result = ata_issue(ch, command, count, 0, feature)) return result;
+    ata_wait_intr(ch, 10'000);
+    const u32 result = ata_wait(ch, ATA_BUSY, 10);
+    return result & ATA_ERR ? result : 0;
+}
+
+// ---- Commands
+
+u32 ata_soft_reset(ata_softc* ch) {
+    control(ch, SOFT_RESET | NO_INTERRUPTS);
+    sleep_ms(1);
+    control(ch, 0);
+    sleep_ms(2);
+    const u32 result = ata_wait(ch, ATA_BUSY, 32'000);
+    if (result & ATA_ERR) return result;
+    const u8 device = read(ch, DEVICE);
+    return read(ch, COUNT) == 1 && read(ch, LBA_LOW) == 1 && read(ch, LBA_MID) == 0 &&
+                   read(ch, LBA_HIGH) == 0 && (device == 0 || device == 0xA0)
+               ? 0
+               : 1;
+}
+
+bool ata_socket_empty(ata_softc* ch) {  // nothing drives the bus
+    for (u32 reg = COUNT; reg <= DEVICE; ++reg)
+        if (read(ch, reg) != 0x7F) return false;
+    return true;
+}
+
+// The high byte of each word comes first. Blanks and zeros around the text go, zeros inside become blanks.
+static void take_text(char* text, const u16* words, u32 bytes) {
+    u32 length = 0;
+    for (u32 i = 0; i < bytes; ++i) {
+        const char c = char(i % 2 ? words[i / 2] : words[i / 2] >> 8);
+        if (length || (c && c != ' ')) text[length++] = c ? c : ' ';
+    }
+    while (length && text[length - 1] == ' ') text[--length] = 0;
+}
+
+u32 ata_identify(ata_softc* ch, ata_identity* id) {
+    *id = {};
+    alignas(4) u8 sector[512] = {};
+    io_segment segment{to_address(sector), sizeof sector};
+    const io_scb scb{nullptr, 0, &segment, 1, 0, 0};
+    if (const u32 result = ata_issue(ch, ATA_IDENTIFY_DEVICE)) return result;
+    if (const u32 result = ata_pio_in(ch, &scb, 1)) return result;
+    for (u32 i = 0; i < 256; ++i) id->words[i] = load_le16(sector + 2 * i);
+    take_text(id->serial, id->words + 10, 20);
+    take_text(id->firmware, id->words + 23, 8);
+    take_text(id->model, id->words + 27, 40);
+    return 0;
+}
+
+}  // namespace mv

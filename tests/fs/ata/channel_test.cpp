@@ -1,0 +1,190 @@
+#include <fstream>
+
+#include "lib/util/bytes.h"
+#include "tests/support/compact_flash_test.h"
+#include "tests/support/threads.h"
+
+namespace mv {
+namespace {
+
+using board::AtaSocket;
+
+class AtaChannel : public CompactFlashTest {
+  protected:
+    static constexpr u32 SECTORS = 600;
+    static inline const Bytes content = pattern(SECTORS * 512, 1);
+    // A transfer from `place` on meets the end of a 64 KB region inside a sector.
+    alignas(0x10000) static inline u8 memory[0x40000];
+    static inline u8* const place = memory + 0x10000 - 100 * 512 - 32;
+
+    AtaChannel() {
+        std::ofstream(image).write(reinterpret_cast<const char*>(content.data()), content.size());
+    }
+    static io_result read(u32 sector, u32 count) {
+        memset(place, 0, count * 512);
+        return ioxpt_execute(0, IO_READ, sector, count, place, count * 512);
+    }
+    static io_result write(u32 sector, u32 count) {
+        return ioxpt_execute(0, IO_WRITE, sector, count, place, count * 512);
+    }
+    static bool has(u32 sector, u32 count) { return !memcmp(place, &content[sector * 512], count * 512); }
+    // The next transfers fail like this, one after the other, at the second sector they move.
+    static void fail(std::vector<AtaSocket::Fault> faults) {
+        socket().on_sector = [faults, first = ~0u, next = size_t(0)](u32 sector) mutable {
+            if (next == faults.size()) return AtaSocket::NONE;
+            if (first == ~0u) first = sector;
+            return sector == first + 1 ? faults[next++] : AtaSocket::NONE;
+        };
+    }
+};
+
+TEST_F(AtaChannel, BringsTheCardUpInItsFastestMode) {
+    struct {
+        bool dma;
+        const char* modes;
+        u32 registers[5];  // of the controller: task file, PIO, DMA and Ultra DMA timings, modes
+    } const cards[] = {
+        {true, ", DMA mode 2, UltraDMA mode 4", {0x10C1, 0x10C110C1, 0x10C110C1, 0x40034003, 0x33}},
+        {false, "", {0x10C1, 0x10C110C1, 0, 0, 0x11}},
+    };
+    socket().insert(image, false);
+    run_attached([&] {
+        const u32 chip = pci_map_bar(PciTest::find(0x1095, 0x0680), 0x24);
+        auto reg = [chip](u32 offset) { return swap32(io_read32(chip + offset)); };
+        for (const bool dma : {false, true}) {
+            const auto& card = cards[!dma];
+            socket().insert(image, dma);
+            clear_console();
+            ASSERT_TRUE(wait_for_device(true));
+            EXPECT_TRUE(printed("ata0: using PIO mode 4" + std::string(card.modes) + "\r")) << lines();
+            EXPECT_TRUE(printed("ata0: 600 sectors of 512 bytes, c/h/s is 0/16/63\r")) << lines();
+            EXPECT_EQ(reg(0xE0) >> 16, card.registers[0]);
+            EXPECT_EQ(reg(0xE4), card.registers[1]);
+            EXPECT_EQ(reg(0xE8), card.registers[2]);
+            EXPECT_EQ(reg(0xEC), card.registers[3]);
+            EXPECT_EQ(reg(0xF4), card.registers[4]);
+            socket().pull();
+            ASSERT_TRUE(wait_for_device(false));
+        }
+    });
+}
+
+TEST_F(AtaChannel, TellsTheCapacityAtOnce) {
+    socket().insert(image);
+    run_attached([] {
+        ASSERT_TRUE(wait_for_device(true));
+        u8 answer[20] = {};
+        for (const u32 room : {16u, 20u})
+            EXPECT_EQ(ioxpt_execute(0, IO_READ_CAPACITY, 0, 0, answer, room).actual, room);
+        const u32 expected[] = {SECTORS - 1, 512, 0, 16, 63};
+        for (u32 i = 0; i < 5; ++i) EXPECT_EQ(load_be32(answer + 4 * i), expected[i]);
+        EXPECT_EQ(ioxpt_execute(0, 0x12, 0, 0, answer, 20).request, IOXPT_UNKNOWN_COMMAND);
+    });
+}
+
+class AtaTransfer : public AtaChannel, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, AtaTransfer, testing::Bool(),
+                         [](const auto& info) { return info.param ? "ByDma" : "WordByWord"; });
+
+TEST_P(AtaTransfer, MovesSectors) {
+    socket().insert(image, GetParam());
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        clear_console();
+        for (const u32 count : {1u, 100u, 256u}) {
+            const io_result result = read(3, count);
+            EXPECT_EQ(result.command, 0);
+            EXPECT_EQ(result.actual, count);
+            EXPECT_TRUE(has(3, count)) << count;
+        }
+        EXPECT_EQ(write(300, 256).command, 0);
+        EXPECT_EQ(read(299, 257).command == 0, GetParam());  // more than 256 by DMA only
+        EXPECT_EQ(read(300, 256).command, 0);
+        EXPECT_TRUE(has(3, 256));
+        EXPECT_NE(read(SECTORS - 1, 2).command, 0);
+        EXPECT_NE(read(0, 0).command, 0);
+        EXPECT_NE(write(0, 257).command, 0);
+        EXPECT_EQ(read(SECTORS - 1, 1).command, 0);
+        EXPECT_EQ(lines(), GetParam() ? "ata0: HDMA0: ide interrupt (05)\n" : "");  // the one beyond the end
+    });
+}
+
+TEST_P(AtaTransfer, GoesOnAfterAFault) {
+    struct {
+        AtaSocket::Fault fault;
+        bool read, written;
+    } const cases[] = {
+        {AtaSocket::BAD_SECTOR, false, false},
+        {AtaSocket::LOST_INTERRUPT, true, true},
+        {AtaSocket::HANGS, false, GetParam()},  // by DMA a write is tried again
+    };
+    socket().insert(image, GetParam());
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        for (const auto& c : cases) {
+            fail({c.fault});
+            EXPECT_EQ(read(10, 20).command == 0, c.read) << c.fault;
+            EXPECT_EQ(read(10, 20).command, 0) << c.fault;
+            EXPECT_TRUE(has(10, 20));
+            fail({c.fault});
+            EXPECT_EQ(write(10, 20).command == 0, c.written) << c.fault;
+            EXPECT_EQ(write(10, 20).command, 0) << c.fault;
+        }
+        EXPECT_EQ(ata_device_present(0), 1);
+    });
+}
+
+TEST_F(AtaChannel, WritesWordByWordWhenDmaKeepsHanging) {
+    socket().insert(image);
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        EXPECT_EQ(read(100, 9).command, 0);
+        fail(std::vector(5, AtaSocket::HANGS));
+        EXPECT_EQ(write(200, 9).command, 0);
+        EXPECT_TRUE(printed("retry 4 of write sector 200 count 9\r"));
+        EXPECT_TRUE(printed("try PIO write sector 200 count 9\r"));
+        EXPECT_EQ(read(200, 9).command, 0);
+        EXPECT_TRUE(has(100, 9));
+    });
+}
+
+TEST_F(AtaChannel, NoticesThatTheCardIsPulled) {
+    run_attached([&] {
+        EXPECT_EQ(read(0, 1).request, IOXPT_NO_DEVICE);
+        for (const bool in_a_transfer : {false, true}) {
+            socket().insert(image);
+            ASSERT_TRUE(wait_for_device(true));
+            fail({AtaSocket::PULLED});
+            if (in_a_transfer)
+                EXPECT_NE(write(0, 100).command, 0);
+            else
+                socket().pull();
+            EXPECT_TRUE(wait_for_device(false, 2));  // before anybody can insert another one
+            EXPECT_TRUE(printed("channel_main: ata0: device detached\r"));
+            EXPECT_EQ(read(0, 1).request, IOXPT_NO_DEVICE);
+            clear_console();
+        }
+    });
+}
+
+TEST_F(AtaChannel, ServesManyAtOnce) {
+    socket().insert(image);
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        static u8 sectors[8][512];
+        u32 done = 0;
+        for (u32 i = 0; i < 8; ++i)
+            start_thread("reader", 10, [i, &done] {
+                for (u32 sector = i; sector < SECTORS; sector += 8) {
+                    EXPECT_EQ(ioxpt_execute(0, IO_READ, sector, 1, sectors[i], 512).command, 0);
+                    EXPECT_EQ(memcmp(sectors[i], &content[sector * 512], 512), 0);
+                }
+                ++done;
+            });
+        sleep_s(1);
+        EXPECT_EQ(done, 8u);
+    });
+}
+
+}  // namespace
+}  // namespace mv
