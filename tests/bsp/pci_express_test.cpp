@@ -34,11 +34,13 @@ TEST_F(PciExpress, EachBarLeadsToItsDevice) {
         const PCI::tag_t ata = find(0x1095, 0x0680);
         EXPECT_EQ(pci_get_interrupt_line(ata), 12);
         u32 mapped[6];
-        for (u32 i = 0; i < 6; ++i) io_write8((mapped[i] = pci_map_bar(ata, 0x10 + 4 * i)) + 3, u8(0x50 + i));
-        for (u32 i = 0; i < 6; ++i) EXPECT_EQ(io_read8(mapped[i] + 3), 0x50 + i);
+        for (u32 i = 0; i < 6; ++i) mapped[i] = pci_map_bar(ata, 0x10 + 4 * i);
+        for (u32 i = 4; i < 6; ++i) io_write8(mapped[i] + 4, u8(0x50 + i));
+        for (u32 i = 0; i < 4; ++i) EXPECT_EQ(io_read8(mapped[i] + 2), 0x7F);  // sockets without a card
+        for (u32 i = 4; i < 6; ++i) EXPECT_EQ(io_read8(mapped[i] + 4), 0x50 + i);
         pci_set_io_enable(ata, false);
-        EXPECT_EQ(io_read8(mapped[0] + 3), 0xFF);
-        EXPECT_EQ(io_read8(mapped[5] + 3), 0x55);
+        EXPECT_EQ(io_read8(mapped[0] + 2), 0xFF);
+        EXPECT_EQ(io_read8(mapped[5] + 4), 0x55);
         EXPECT_EQ(io_read32(ERRORS), 0u);
     });
 }
