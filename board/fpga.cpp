@@ -1,17 +1,18 @@
 #include "board/fpga.h"
 
+#include "board/fpga_design.h"
 #include "board/fpga_rules.h"
 
 namespace board {
 
-static constexpr void (*subjects[])(RuleRegisters& bank, const FpgaDesign& design) = {
+static constexpr void (*subjects[])(RuleRegisters& bank) = {
     fpga_identity, fpga_health, fpga_interrupts, fpga_transceivers, fpga_indirect_port,
 };
 
 struct Fpga {
     explicit Fpga(unsigned bank)
         : registers(bank, 8), modules(bank, 4), memory(plain_registers(FPGA_MEMORY_BYTES)) {
-        for (const auto subject : subjects) subject(registers, fpga_design());
+        for (const auto subject : subjects) subject(registers);
         function.add_bar(0x10, PciFunction::MEMORY, FPGA_REGISTERS_BYTES, registers);
         function.add_bar(0x18, PciFunction::MEMORY_64 | PciFunction::PREFETCHABLE, FPGA_MEMORY_BYTES, memory);
     }

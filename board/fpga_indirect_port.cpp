@@ -13,7 +13,7 @@ static void execute(RuleRegisters& bank, uint32_t, uint64_t command) {
     if (command & READ) bank.show(RESULT, modules.shown(index));
 }
 
-void fpga_indirect_port(RuleRegisters& bank, const FpgaDesign&) {
+void fpga_indirect_port(RuleRegisters& bank) {
     bank.add({{RESULT, 0}, {BUSY, 0}, {DATA, 0}, {COMMAND, 0, execute}});
 }
 

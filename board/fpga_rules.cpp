@@ -1,6 +1,8 @@
 // The FPGA registers that need a value or a line only.
 #include "board/fpga_rules.h"
 
+#include "board/fpga_design.h"
+
 namespace board {
 
 static constexpr uint64_t text(const char (&t)[5]) {
@@ -9,7 +11,8 @@ static constexpr uint64_t text(const char (&t)[5]) {
 
 constexpr uint64_t BUILD_DATE = 2025 | 3 << 12 | 14 << 18 | 9 << 24 | uint64_t(26) << 30 | uint64_t(53) << 36;
 
-void fpga_identity(RuleRegisters& bank, const FpgaDesign& design) {
+void fpga_identity(RuleRegisters& bank) {
+    const FpgaDesign& design = fpga_design();
     bank.add({
         {9, design.inputs},
         {10, design.scalers},
@@ -22,7 +25,7 @@ void fpga_identity(RuleRegisters& bank, const FpgaDesign& design) {
     });
 }
 
-void fpga_health(RuleRegisters& bank, const FpgaDesign&) {
+void fpga_health(RuleRegisters& bank) {
     constexpr uint64_t ALIGNED = 0xFFFFFFFF, VALID = 0x100;
     bank.add({
         {6, 0xF},                  // all four memories are up
@@ -39,7 +42,7 @@ static void acknowledge(RuleRegisters& bank, uint32_t index, uint64_t value) {
     bank.show(index + 1, bank.shown(index + 1) & ~(value & 0xFFFFFFFF));
 }
 
-void fpga_interrupts(RuleRegisters& bank, const FpgaDesign&) {
+void fpga_interrupts(RuleRegisters& bank) {
     constexpr uint64_t BUILD_WORD = 1204;
     bank.add({
         {1, BUILD_WORD, acknowledge},

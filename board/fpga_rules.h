@@ -1,15 +1,14 @@
 // What the registers of the FPGA banks do, a file for each subject. A new subject is a function here, a file
 // of its own and a line in the table in board/fpga.cpp.
 #pragma once
-#include "board/fpga_design.h"
 #include "board/rule_registers.h"
 
 namespace board {
 
-void fpga_identity(RuleRegisters& bank, const FpgaDesign& design);
-void fpga_health(RuleRegisters& bank, const FpgaDesign& design);
-void fpga_interrupts(RuleRegisters& bank, const FpgaDesign& design);
-void fpga_transceivers(RuleRegisters& bank, const FpgaDesign& design);
-void fpga_indirect_port(RuleRegisters& bank, const FpgaDesign& design);
+void fpga_identity(RuleRegisters& bank);
+void fpga_health(RuleRegisters& bank);
+void fpga_interrupts(RuleRegisters& bank);
+void fpga_transceivers(RuleRegisters& bank);
+void fpga_indirect_port(RuleRegisters& bank);
 
 }  // namespace board

@@ -1,6 +1,7 @@
 // Which transceiver carries which port: the firmware asks for one port after the other.
 #include <algorithm>
 
+#include "board/fpga_design.h"
 #include "board/fpga_rules.h"
 
 namespace board {
@@ -35,7 +36,7 @@ static void answer(RuleRegisters& bank, uint32_t, uint64_t query) {
                           d.outputs << 24 | uint64_t(d.inputs) << 32);
 }
 
-void fpga_transceivers(RuleRegisters& bank, const FpgaDesign&) {
+void fpga_transceivers(RuleRegisters& bank) {
     bank.add({{QUERY, 0, answer}, {ANSWER, 0}});
     answer(bank, QUERY, 0);
 }

@@ -78,8 +78,8 @@ u32 hw_out_idx_from_out(u32 out) {
     assert(out < MAX_VID_OUTPUTS);
     return out / cardinfo_num_banks();
 }
-hw_reg hw_out_reg(u32 out,
-                  u32 r) {  // outputs take turns on the banks, all other units fill one after the other
+// Outputs take turns on the banks; all other units fill one bank after the other.
+hw_reg hw_out_reg(u32 out, u32 r) {
     const hw_reg found = {hw_out_to_bank(out), OUT_REGS | hw_out_idx_from_out(out) << OUT_SHIFT | r};
     return out < cardinfo_num_video_outputs() ? found : NOWHERE;
 }
@@ -109,11 +109,13 @@ hw_reg hw_enc_reg(u32 encoder, u32 r) {
 enum : u32 { INDIRECT_RESULT = 13, INDIRECT_BUSY = 14, INDIRECT_DATA = 29, INDIRECT_COMMAND = 30 };
 constexpr u64 INDIRECT_WRITE = u64(1) << 62, INDIRECT_READ = u64(1) << 63;
 
-static kmutex_t mutex;
-
-void hw_lock_init() { mutex_init(&mutex); }
-void hw_lock() { mutex_lock(&mutex); }
-void hw_unlock() { mutex_unlock(&mutex); }
+static kmutex_t* hardware_mutex() {
+    static kmutex_t mutex;
+    static kmutex_t* const ready = (mutex_init(&mutex), &mutex);
+    return ready;
+}
+void hw_lock() { mutex_lock(hardware_mutex()); }
+void hw_unlock() { mutex_unlock(hardware_mutex()); }
 
 static bool indirect_command(u32 bank, u64 command) {  // false: it did not end
     fpga_write({bank, INDIRECT_COMMAND}, command);
@@ -126,13 +128,13 @@ static bool indirect_command(u32 bank, u64 command) {  // false: it did not end
 }
 
 void hw_indirect_write(u32 bank, u32 base, u32 offset, u32 data) {
-    const mutex_guard guard(&mutex);
+    const mutex_guard guard(hardware_mutex());
     fpga_write({bank, INDIRECT_DATA}, data);
     indirect_command(bank, INDIRECT_WRITE | u64(base) << 16 | offset);
 }
 
 u32 hw_indirect_read(u32 bank, u32 base, u32 offset) {
-    const mutex_guard guard(&mutex);
+    const mutex_guard guard(hardware_mutex());
     return indirect_command(bank, INDIRECT_READ | u64(base) << 16 | offset)
                ? u32(fpga_read({bank, INDIRECT_RESULT}))
                : 0;

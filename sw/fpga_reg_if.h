@@ -46,8 +46,7 @@ enum : u32 { OUT_SHIFT = 14, IN_SHIFT = 10, PORT_SHIFT = 11, ENC_SHIFT = 12 };
 // ---- 32-bit registers of the sub-modules inside an FPGA: one port a bank, which the hardware mutex guards
 void hw_indirect_write(u32 bank, u32 base, u32 offset, u32 data);
 u32 hw_indirect_read(u32 bank, u32 base, u32 offset);
-void hw_lock_init();  // once, before the first use of the port
-void hw_lock();       // for other ports that take several registers; not recursive
+void hw_lock();  // for other ports that take several registers; not recursive
 void hw_unlock();
 
 // ---- The windows, which the start-up fills in

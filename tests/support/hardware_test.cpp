@@ -32,7 +32,6 @@ void HardwareTest::make_ready() {
         FPGA::map_space(bank, pci_map_bar(tag, 0x10));
         FPGA::map_buffer(bank, pci_map_bar_cached(tag, 0x18, 0, 1 << 20));
     }
-    hw_lock_init();
     clear_console();
 }
 
