@@ -2,14 +2,25 @@
 
 namespace board {
 
-Device& cpld() {
-    static uint8_t bytes[0x8000];
-    static auto* chip = [] {
-        auto* words = new PlainRegisters(bytes, sizeof bytes);
-        words->write(4 * 7, 4, 0xA);  // by which the firmware knows it
-        return words;
+// The Spartan is held in reset while PROGRAM is 0. INIT says that it takes data, DONE that it runs.
+enum : uint32_t { STATUS = 5, IDENTITY = 7, DATA = 9, PROGRAM = 12 };
+enum : uint64_t { DONE = 1, INIT = 2 };
+
+static void program(RuleRegisters& words, uint32_t, uint64_t released) {
+    words.show(STATUS, released & 1 ? words.shown(STATUS) | INIT : 0);
+}
+static void configure(RuleRegisters& words, uint32_t, uint64_t) {
+    if (words.shown(STATUS) & INIT) words.show(STATUS, INIT | DONE);
+}
+
+RuleRegisters& cpld() {
+    static auto* const words = [] {
+        auto* w = new RuleRegisters(3, 4);
+        w->add({{STATUS, INIT}, {DATA, 0, configure}, {PROGRAM, 1, program}});
+        w->show(IDENTITY, 0xA);  // until it is written
+        return w;
     }();
-    return *chip;
+    return *words;
 }
 
 }  // namespace board

@@ -1,9 +1,10 @@
-// The board's CPLD: 32-bit words that remember the last write. Word 1 is the strobe of board/watchdog.h.
+// The board's CPLD, by 32-bit words. It configures the Spartan FPGA; word 1 is the strobe of
+// board/watchdog.h.
 #pragma once
-#include "board/device.h"
+#include "board/rule_registers.h"
 
 namespace board {
 
-Device& cpld();
+RuleRegisters& cpld();
 
 }  // namespace board

@@ -1,39 +1,28 @@
 #include "board/i2c_slaves.h"
 
-#include <cstring>
+#include "board/pci_tree.h"
 
 namespace board {
 
-// Four bytes written select a register, whose four bytes are read in a transfer of their own.
+// Four bytes written select a register of a port, whose value follows them or is read in the next transfer.
 class PcieSwitch : public I2cSlave {
   public:
     void start() override { _position = 0; }
     bool write(uint8_t byte) override {
-        _selected[_position++ % 4] = byte;
+        _command[_position++ % 8] = byte;
+        if (_command[0] == WRITE && _position == 8)
+            port().config_write(
+                reg(), uint32_t(_command[4]) << 24 | _command[5] << 16 | _command[6] << 8 | _command[7]);
         return true;
     }
-    uint8_t read() override { return value()[_position++ % 4]; }
+    uint8_t read() override { return uint8_t(port().config_read(reg()) >> (24 - 8 * (_position++ % 4))); }
 
   private:
-    struct Register {
-        uint8_t selection[4], value[4];
-    };
-    // clang-format off
-    static constexpr Register registers[] = {
-        {{0x04, 0x04, 0x3C, 0x00}, {0x86, 0x24, 0x10, 0xB5}},  // device and vendor
-        {{0x04, 0x04, 0x3C, 0x1E}, {0x20, 0x41, 0x00, 0x00}},  // the links to the FPGAs are up
-        {{0x04, 0x04, 0xBC, 0x1E}, {0x20, 0x41, 0x00, 0x00}},
-    };
-    // clang-format on
+    enum : uint8_t { WRITE = 3 };
+    PciFunction& port() const { return pcie_switch_port((_command[1] & 1) << 1 | _command[2] >> 7); }
+    unsigned reg() const { return (_command[2] & 3) << 10 | _command[3] << 2; }
 
-    const uint8_t* value() const {
-        for (const Register& r : registers)
-            if (!std::memcmp(_selected, r.selection, sizeof _selected)) return r.value;
-        static constexpr uint8_t nothing[4] = {};
-        return nothing;
-    }
-
-    uint8_t _selected[4] = {};
+    uint8_t _command[8] = {};
     unsigned _position = 0;
 };
 

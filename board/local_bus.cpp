@@ -11,7 +11,7 @@ static constexpr struct {
     unsigned select;
     Device& (*chip)();
 } chips[] = {
-    {1, cpld},
+    {1, []() -> Device& { return cpld(); }},
     {2, rtc},
     {4, []() -> Device& { return spartan(); }},
 };

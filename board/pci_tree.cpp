@@ -1,6 +1,7 @@
 #include "board/pci_tree.h"
 
 #include "board/ata_controller.h"
+#include "board/card.h"
 #include "board/fpga.h"
 
 namespace board {
@@ -23,6 +24,11 @@ static PciFunction& bridge(uint16_t device, uint64_t registers) {
     return f;
 }
 static PciFunction& switch_port() { return bridge(0x8624, 0x20000); }
+static PciFunction& fpga_port() {
+    PciFunction& port = switch_port();
+    port.set_config(0x78, 0x20410000);  // the link: four lanes of 2.5 GT/s are up
+    return port;
+}
 
 const std::vector<const PciSlot*>& pci_slots() {
     static auto& slots = *new std::vector<const PciSlot*>;
@@ -35,10 +41,20 @@ const std::vector<const PciSlot*>& pci_slots() {
     // The highest bank comes first on the bus.
     unsigned port = 1;
     for (unsigned bank = fpga_banks(); bank-- > 0; ++port)
-        add(add(upstream, port, switch_port()), 0, fpga(bank));
+        add(add(upstream, port, fpga_port()), 0, fpga(bank));
     const PciSlot* to_pci = add(add(upstream, port, switch_port()), 0, bridge(0x8112, 0x10000));
     add(to_pci, 4, ata_controller());
     return slots;
+}
+
+PciFunction& pcie_switch_port(unsigned place) {
+    const unsigned product = card_options().product;
+    const bool swapped = product == 10 || product == 14;  // their only FPGA sits in the second place
+    const unsigned bank = place ^ unsigned(swapped);
+    const auto& slots = pci_slots();
+    for (const PciSlot* slot : slots)
+        if (bank < fpga_banks() && &slot->function == &fpga(bank)) return slot->bridge->function;
+    return slots[1]->function;
 }
 
 static unsigned secondary(const PciSlot* bridge) { return bridge->function.config_read(0x18) >> 8 & 0xFF; }

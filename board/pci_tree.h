@@ -18,6 +18,9 @@ struct PciSlot {
 };
 const std::vector<const PciSlot*>& pci_slots();  // the root port comes first
 
+// The port of the PCI Express switch that leads to an FPGA's place; the one upstream when the place is empty.
+PciFunction& pcie_switch_port(unsigned place);
+
 // Who answers a configuration cycle. The bridges route it by the bus numbers that the firmware gave them;
 // null when nobody does.
 PciFunction* pci_function_at(unsigned bus, unsigned device, unsigned function);

@@ -45,4 +45,15 @@ bool fpga_type_check() {
     return all;
 }
 
+u32 hw_get_fpga_build_word(u32 bank) { return u32(fpga_read({bank, 1})); }
+
+fpga_build_date hw_get_fpga_build_date(u32 bank) {
+    const u64 word = fpga_read({bank, 227});
+    auto field = [word](u32 shift, u32 bits) { return u32(word >> shift) & ((1u << bits) - 1); };
+    return {{field(0, 12), field(12, 6), field(18, 6)}, {field(24, 6), field(30, 6), field(36, 6)}};
+}
+
+u32 hw_get_fpga_version_lo(u32 bank) { return u32(fpga_read({bank, 228})); }
+u32 hw_get_fpga_version_hi(u32 bank) { return u32(fpga_read({bank, 228}) >> 32); }
+
 }  // namespace mv

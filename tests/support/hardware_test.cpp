@@ -46,7 +46,7 @@ static std::string* written;
 
 static void note(const board::RuleRegisters& registers, uint32_t index, uint64_t value) {
     char text[64];
-    std::snprintf(text, sizeof text, index < 0x100 ? "%c:%u=" : "%c:%#x=", "01S"[registers.number], index);
+    std::snprintf(text, sizeof text, index < 0x100 ? "%c:%u=" : "%c:%#x=", "01SC"[registers.number], index);
     *written += (written->empty() ? "" : " ") + std::string(text);
     std::snprintf(text, sizeof text, value < 10 ? "%llu" : "%#llx", static_cast<unsigned long long>(value));
     *written += text;

@@ -15,7 +15,8 @@ class HardwareTest : public PciTest {
     static void make_ready();  // what run_ready does first, for a body that ends in a panic
 
     // What a call writes to registers, in order: "0:54=3 1:0x801b=0x48000000 S:17=15" is register 54 of bank
-    // 0, register 0x801b of bank 1 and word 17 of the Spartan FPGA. Numbers from 0x100 on are hexadecimal.
+    // 0, register 0x801b of bank 1 and word 17 of the Spartan FPGA (C: of the CPLD). Numbers from 0x100 on
+    // are hexadecimal.
     static std::string writes(const Body& call);
 
     static void set_environment(const std::vector<std::string>& lines);
