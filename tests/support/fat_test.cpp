@@ -33,6 +33,7 @@ void FatTest::make_volume(const std::string& mkfs_options, u32 kilobytes) {
 void FatTest::check_volume() { tool("fsck.fat -n " + image); }
 
 void FatTest::put(const Files& files) {
+    if (files.empty()) return;
     const path tree = folder + "/put";
     for (const auto& [name, content] : files) {
         create_directories((tree / name).parent_path());

@@ -49,7 +49,8 @@ MemoryMedium::MemoryMedium(const std::string& image, u32 sectors)
 
 static u8* reach(MemoryMedium* medium, u32 sector, u32 count) {
     require(u64(sector) + count <= medium->num_sec, "a transfer beyond the end");
-    return medium->sectors_until_pulled ? medium->bytes + u64(sector) * medium->sec_size : nullptr;
+    const bool fails = medium->transfers_until_failure-- == 0;
+    return medium->sectors_until_pulled && !fails ? medium->bytes + u64(sector) * medium->sec_size : nullptr;
 }
 
 int media_read(media* m, u32 sector, void* buffer, u32 count) {

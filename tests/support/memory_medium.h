@@ -14,6 +14,7 @@ struct MemoryMedium : media {
     void restore();  // the image as it was; from now on its file no longer sees changes
 
     u8* bytes;
+    u32 transfers_until_failure = ~0u;              // one fails, then it works again
     u32 written = 0;                                // sectors
     u32 sectors_until_pulled = ~0u;                 // written ones; then every transfer fails
     u32 first_writable = 0, end_of_writable = ~0u;  // a write elsewhere stops the test

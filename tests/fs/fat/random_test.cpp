@@ -160,51 +160,57 @@ TEST_F(RandomCalls, AgreeWithAModel) {
     }
 }
 
-// A new file, one made anew, a removed one and a directory, on a card that is pulled after so many sectors.
-// Only the file that was worked on then may be lost, also when the rest of the volume is used afterwards.
-TEST_F(RandomCalls, OutliveAPulledCard) {
+// The card is pulled after so many sectors, or one transfer fails: only the file that was worked on then may
+// be lost, also when the rest of the volume is used afterwards.
+TEST_F(RandomCalls, LoseAtMostOneFileWithTheCard) {
     make_volume("-F 12 -s 1", 160);
     Files files = {{"old", pattern(9000, 1)}, {"gone", pattern(5000, 2)}};
     for (u32 i = 0; i < 14; ++i) files["fonts/" + std::to_string(i)] = pattern(600, i);  // a cluster of names
     put(files);
     run([&] {
         MemoryMedium card(image);
-        u32 moment = 0;
-        for (bool finished = false; !finished; ++moment) {
-            SCOPED_TRACE(moment);
-            card.restore();
-            ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
-            card.sectors_until_pulled = moment;
-            Files expected = files;
-            auto write = [&](const std::string& path, const Bytes& content) {
-                expected.erase(path);
-                if (write_file(fs, path, content) < 0) return false;
-                expected[path] = content;
-                return true;
-            };
-            auto remove = [&](const char* path) {
-                expected.erase(path);
-                return fatfs_remove(fs, path, nullptr) == 0;
-            };
-            finished = write("fonts/A new long name", pattern(7000, 3)) && write("old", pattern(20'000, 4)) &&
-                       remove("gone") && fatfs_mkdir(fs, "more", nullptr) == 0 &&
-                       write("more/x", pattern(3000, 5));
+        Files expected;
+        auto write = [&](const std::string& path, const Bytes& content) {
+            expected.erase(path);
+            if (write_file(fs, path, content) < 0) return false;
+            expected[path] = content;
+            return true;
+        };
+        auto remove = [&](const char* path) {
+            expected.erase(path);
+            return fatfs_remove(fs, path, nullptr) == 0;
+        };
+        auto fill = [&](const std::string& name) {
+            u32 n = 0;
+            while (write(name + std::to_string(n), pattern(4000, n))) ++n;
+        };
+        for (const bool pulled : {true, false}) {
+            SCOPED_TRACE(pulled);
+            u32 moment = 0;
+            for (bool finished = false; !finished; ++moment) {
+                SCOPED_TRACE(moment);
+                card.restore();
+                ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
+                (pulled ? card.sectors_until_pulled : card.transfers_until_failure) = moment;
+                expected = files;
+                finished = write("fonts/A new long name", pattern(7000, 3)) &&
+                           write("old", pattern(20'000, 4)) && remove("gone") &&
+                           fatfs_mkdir(fs, "more", nullptr) == 0 && write("more/x", pattern(3000, 5));
+                if (!pulled && card.transfers_until_failure > moment) finished = false;  // it has failed
 
-            // Whatever is left of the others must not share clusters with what is written now.
-            card.sectors_until_pulled = ~0u;
-            ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
-            auto fill = [&](const std::string& name) {
-                u32 n = 0;
-                while (write(name + std::to_string(n), pattern(4000, n))) ++n;
-            };
-            fill("first");
-            for (const char* path : {"fonts/A new long name", "old", "gone", "more/x", "more"}) {
-                if (!expected.count(path)) fatfs_remove(fs, path, nullptr);
+                card.sectors_until_pulled = card.transfers_until_failure = ~0u;
+                if (pulled) {
+                    ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
+                }
+                fill("first");
+                for (const char* path : {"fonts/A new long name", "old", "gone", "more/x", "more"}) {
+                    if (!expected.count(path)) fatfs_remove(fs, path, nullptr);
+                }
+                fill("second");
+                for (const auto& [path, content] : expected) ASSERT_EQ(read_file(fs, path), content) << path;
             }
-            fill("second");
-            for (const auto& [path, content] : expected) ASSERT_EQ(read_file(fs, path), content) << path;
+            EXPECT_GT(moment, 40u);
         }
-        EXPECT_GT(moment, 70u);
     });
 }
 
