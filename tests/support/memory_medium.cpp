@@ -55,7 +55,10 @@ static u8* reach(MemoryMedium* medium, u32 sector, u32 count) {
 
 int media_read(media* m, u32 sector, void* buffer, u32 count) {
     const u8* const from = reach(static_cast<MemoryMedium*>(m), sector, count);
-    if (!from) return -1;
+    if (!from) {
+        memset(buffer, 0xA5, count * m->sec_size / 2);
+        return -1;
+    }
     memcpy(buffer, from, count * m->sec_size);
     return int(count);
 }

@@ -98,6 +98,23 @@ TEST_F(FatFiles, ReportALostWriteWhenClosed) {
     });
 }
 
+// With a table of several windows, of which one can't be read at some moment.
+TEST_F(FatFiles, KeepTheTableThroughAFailedRead) {
+    const Bytes large = pattern(9'000'000, 1);  // its end lies in another window than its start
+    run_on("-F 16 -s 1", 12'000, {{"large", large}}, [&](MemoryMedium& card) {
+        for (u32 moment = 0; moment < 12; ++moment) {
+            EXPECT_EQ(write_file(fs, std::to_string(moment), Bytes(2000)), 0);
+            ASSERT_EQ(fatfs_open(fs, &a, "large", nullptr), 0);
+            card.transfers_until_failure = moment;
+            fatfs_read(fs, &a, a.size - 2000, buffer, 2000, nullptr);
+            card.transfers_until_failure = ~0u;
+            EXPECT_EQ(fatfs_close(fs, &a, nullptr), 0);
+        }
+        EXPECT_EQ(read_file(fs, "large"), large);
+    });
+    check_volume();
+}
+
 TEST_F(FatFiles, EndInADirectoryThatLoops) {
     Files files;
     for (u32 i = 0; i < 30; ++i) files["fonts/" + std::to_string(i)] = {};

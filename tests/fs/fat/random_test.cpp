@@ -44,12 +44,14 @@ class Model {
 
   private:
     struct Open {
+        std::string path;
         std::shared_ptr<Bytes> content;
         fatfs_file file;
     };
 
-    // Enough names for directories of several clusters.
-    static std::string some_path() {
+    // One that is open, or one of enough for directories of several clusters.
+    std::string some_path() {
+        if (const Open& o = opened[below(std::size(opened))]; below(3) == 0 && o.content) return o.path;
         static const char* const folders[] = {"", "", "fonts/", "fonts/Deeper still/"};
         const u32 n = below(60);
         return folders[below(4)] + std::string(n % 2 ? "Picture number " : "P") + std::to_string(n);
@@ -57,6 +59,7 @@ class Model {
 
     void open(Open& o, const std::string& path) {
         close(o);
+        o.path = path;
         int err = 0;
         const auto found = names.find(path);
         if (found != names.end() && found->second.use_count() == 1) {
@@ -88,7 +91,8 @@ class Model {
 
     void write(Open& o) {
         if (!o.content) return;
-        const u32 position = below(3) ? u32(o.content->size()) : below(u32(o.content->size()) + 20'000);
+        u32 position = below(3) ? u32(o.content->size()) : below(u32(o.content->size()) + 20'000);
+        if (below(2)) position &= ~511;
         const u32 count = below(4) ? below(40'000) : below(40);
         u8* const data = buffer + below(2);  // aligned or not
         for (u32 i = 0; i < count; ++i) data[i] = u8(generator() >> 8);
@@ -105,7 +109,7 @@ class Model {
         if (!o.content) return;
         const u32 size = u32(o.content->size());
         EXPECT_EQ(o.file.size, size);
-        const u32 position = below(size + 10), count = below(100'000);
+        const u32 position = below(size + 10) & (below(2) ? ~511 : ~0), count = below(100'000);
         const u32 expected = position < size ? std::min(count, size - position) : 0;
         u8* const data = buffer + below(2);
         ASSERT_EQ(fatfs_read(fs, &o.file, position, data, count, nullptr), int(expected));
@@ -184,22 +188,24 @@ TEST_F(RandomCalls, LoseAtMostOneFileWithTheCard) {
             u32 n = 0;
             while (write(name + std::to_string(n), pattern(4000, n))) ++n;
         };
-        for (const bool pulled : {true, false}) {
-            SCOPED_TRACE(pulled);
+        enum { PULLED, FAILED, FAILED_THEN_PULLED };
+        for (const int way : {PULLED, FAILED, FAILED_THEN_PULLED}) {
+            SCOPED_TRACE(way);
             u32 moment = 0;
             for (bool finished = false; !finished; ++moment) {
                 SCOPED_TRACE(moment);
                 card.restore();
                 ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
-                (pulled ? card.sectors_until_pulled : card.transfers_until_failure) = moment;
+                (way == PULLED ? card.sectors_until_pulled : card.transfers_until_failure) = moment;
                 expected = files;
                 finished = write("fonts/A new long name", pattern(7000, 3)) &&
                            write("old", pattern(20'000, 4)) && remove("gone") &&
                            fatfs_mkdir(fs, "more", nullptr) == 0 && write("more/x", pattern(3000, 5));
-                if (!pulled && card.transfers_until_failure > moment) finished = false;  // it has failed
+                if (way != PULLED && card.transfers_until_failure > moment)
+                    finished = false;  // it has failed
 
                 card.sectors_until_pulled = card.transfers_until_failure = ~0u;
-                if (pulled) {
+                if (way != FAILED) {
                     ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
                 }
                 fill("first");
