@@ -115,6 +115,15 @@ TEST_F(FatFiles, KeepTheTableThroughAFailedRead) {
     check_volume();
 }
 
+TEST_F(FatFiles, HideWhatLiesBehindTheEndOfADirectory) {
+    run_on("-F 12 -s 4", 400, {{"a", {}}}, [&](MemoryMedium& card) {
+        u8* const root = card.bytes + 512 * volume.FirstRootDirSec;
+        memset(root + 64, 'G', 1024 - 64);
+        EXPECT_EQ(write_file(fs, "b", {}), 0);
+    });
+    EXPECT_TRUE(get() == (Files{{"a", {}}, {"b", {}}}));
+}
+
 TEST_F(FatFiles, EndInADirectoryThatLoops) {
     Files files;
     for (u32 i = 0; i < 30; ++i) files["fonts/" + std::to_string(i)] = {};

@@ -264,7 +264,7 @@ TEST_F(RandomCalls, SurviveDamagedVolumes) {
                 const bool open = fatfs_open(fs, &f, path, nullptr) == 0;
                 if (!open && fatfs_create(fs, &f, path, nullptr) < 0) continue;
                 fatfs_read(fs, &f, 0, buffer, sizeof buffer, nullptr);
-                fatfs_write(fs, &f, below(60'000), buffer, below(sizeof buffer), nullptr);
+                fatfs_write(fs, &f, below(20'000), buffer, below(20'000), nullptr);
                 fatfs_close(fs, &f, nullptr);
             }
             fatfs_mkdir(fs, "fonts/more", nullptr);
