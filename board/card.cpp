@@ -89,6 +89,9 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     card_catch_wild_accesses();
     for (const Place& place : places) bus_attach(place.device(), place.address, place.size);
     static auto* time_limit = new Event([] { card_end(End::TIME_UP); });
+    // The boot monitor leaves the shared window in a block translation of 256 MB.
+    door::spr_write(door::SPR_DBAT0U + 2, CoreLink::ADDRESS | 0x1FFE);
+    door::spr_write(door::SPR_DBAT0U + 3, CoreLink::ADDRESS | 0x12);
     if (!chosen.folder.empty()) pace_watch();
     if (chosen.time_limit) time_limit->at(chosen.time_limit);
 

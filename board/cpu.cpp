@@ -143,7 +143,8 @@ void spr_write(uint32_t number, uint32_t value) {
         decrementer_write(value);
         cpu_take_interrupts();
     }
-    if (changed && (number == SPR_SDR1 || number == SPR_HID0)) cpu_forget_windows();
+    const bool block = number >= SPR_DBAT0U && number < SPR_DBAT0U + 40;
+    if (changed && (block || number == SPR_SDR1 || number == SPR_HID0)) cpu_forget_windows();
 }
 
 void cpu_relax() { cpu_pass(TICKS_PER_US); }

@@ -38,6 +38,9 @@ static uint64_t physical_of(uint32_t pte_word1) {
 }
 static bool read_only(uint32_t pte_word1) { return (pte_word1 & 3) == 3; }
 
+constexpr uint32_t BLOCK_VALID = 2, BLOCK_READ_WRITE = 2;
+static uint32_t block_offsets(const uint32_t* block) { return (block[0] & 0x1FFFC) << 15 | 0x1FFFF; }
+
 static CachedPage& fill(uint32_t address, uint64_t physical, bool writable) {
     CachedPage& page = slot_of(address);
     page = {key_of(address), writable, physical & ~uint64_t(0xFFF), {nullptr, 1, 0, 0}};
@@ -88,6 +91,15 @@ void cpu_storage_exception(uint32_t address, uint32_t cause, exception_frame& fr
     cpu_raise(0x300, frame);
 }
 
+// A block translation covers 128 KB or more and comes before the page table: its upper and its lower word.
+static const uint32_t* block_of(uint32_t address) {
+    for (uint32_t number : {536, 538, 540, 542, 568, 570, 572, 574}) {
+        const uint32_t* block = &cpu_spr[number];
+        if ((block[0] & BLOCK_VALID) && !((block[0] ^ address) & ~block_offsets(block))) return block;
+    }
+    return nullptr;
+}
+
 // The state of the firmware that made a door call, seen
 // from the stack frame of a function that the call entered.
 static exception_frame interrupted(const void* callee) {
@@ -101,8 +113,16 @@ static exception_frame interrupted(const void* callee) {
 [[gnu::noinline]] static CachedPage& translate_slowly(uint32_t address, bool store) {
     exception_frame frame = interrupted(__builtin_frame_address(0));
     for (;;) {
-        // Until the page table is there the loader's block translations hold: addresses are equal.
-        if (!(msr & MSR_DR) || !cpu_spr[SPR_SDR1]) return fill(address, address, true);
+        if (!(msr & MSR_DR)) return fill(address, address, true);
+        if (const uint32_t* block = block_of(address)) {
+            const uint32_t access = block[1] & 3, offsets = block_offsets(block);
+            if (access == BLOCK_READ_WRITE || (access && !store))
+                return fill(address, (block[1] & ~offsets) | (address & offsets), access == BLOCK_READ_WRITE);
+            cpu_storage_exception(address, DSISR_PROTECTION | (store ? DSISR_STORE : 0), frame);
+            continue;
+        }
+        // Until the page table is there the boot monitor's translations hold: addresses are equal.
+        if (!cpu_spr[SPR_SDR1]) return fill(address, address, true);
         CachedPage& page = slot_of(address);
         if (page.key == key_of(address) && (page.writable || !store)) return page;
         if (cpu_spr[SPR_HID0] & HID0_STEN) {

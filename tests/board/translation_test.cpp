@@ -41,6 +41,23 @@ TEST_P(TranslationTest, AccessesAreMarkedAndReadOnlyPagesAreKept) {
 INSTANTIATE_TEST_SUITE_P(, TranslationTest, testing::Values(0, HID0_STEN),
                          [](const auto& info) { return info.param ? "ByTheFirmware" : "ByTheProcessor"; });
 
+TEST_F(CardTest, BlockTranslationsComeBeforePages) {
+    constexpr u32 WINDOW = 0xD0012344, HIDDEN = 0x10000000;
+    expect_panic("dsi", [] {
+        io_write32(WINDOW, 0x01020304);
+        EXPECT_EQ(to_pointer<u8>(WINDOW)[3], 4);
+        io_write32(0xE0001010, 77);
+        spr_write(SPR_DBAT0U + 1, 0xE0000001);  // a read-only block that leads elsewhere
+        spr_write(SPR_DBAT0U, 0xC0000003);
+        EXPECT_EQ(io_read32(0xC0001010), 77u);
+        spr_write(575, HIDDEN | 0x10);  // nobody may touch this one
+        spr_write(574, HIDDEN | 3);
+        EXPECT_EQ(io_read32(HIDDEN + 0x20000), 0u);
+        io_read32(HIDDEN + 0x1FFFC);
+    });
+    EXPECT_TRUE(printed(" DSISR=08000000 DAR=1001fffc\r")) << console();
+}
+
 using BreakpointTest = CardTest;
 
 TEST_F(BreakpointTest, SeesLoadsOfItsDoublewordAndEndsWithOneThatCannotBeLogged) {
