@@ -29,7 +29,7 @@ static std::string file_of(const std::string& folder) { return folder + "/shared
 // A fresh window is a new file: a process that is still about from before keeps the old one to itself.
 static int open_file(const std::string& folder, CoreLink::Start start, size_t bytes) {
     const std::string name = file_of(folder), made = name + ".new";
-    if (start == CoreLink::JOIN) {
+    if (start != CoreLink::FRESH) {
         const int file = open(name.c_str(), O_RDWR);
         if (file < 0) fail(name);
         return file;

@@ -14,7 +14,11 @@ class CoreLink {
   public:
     static constexpr uint32_t ADDRESS = 0xD0000000, BYTES = 0x06100000;
 
-    enum Start { FRESH, JOIN };  // an empty window as after power-up, or the one that is there
+    enum Start {
+        FRESH,  // an empty window, as after power-up
+        KEEP,   // the one that is there, for the next program of the same core
+        JOIN,   // the same for the other core's
+    };
     // Without a folder the window belongs to this process and those that it forks. A window that can't be
     // had stops the program; one that may be missing is asked for with `exists`.
     CoreLink(const std::string& folder, Start start);

@@ -80,17 +80,22 @@ namespace door {
 uint32_t image_readonly_end() { return uint32_t(board::image().readonly_end); }
 uint32_t image_end() { return to_address(board_ram); }
 
+// Whole pages of page memory and of the shared window go back to the host, which hands out zeros.
+static bool give_back(uintptr_t first, uintptr_t last) {
+    const bool shared = first > UINT32_MAX;
+    if (last <= first || (!shared && (first < PAGE_MEMORY || last > PAGE_MEMORY_END))) return false;
+    return madvise(reinterpret_cast<void*>(first), last - first, shared ? MADV_REMOVE : MADV_DONTNEED) == 0;
+}
+
 void cache_zero(void* start, uint32_t bytes) {
-    const auto first = (uintptr_t(start) + 4095) & ~uintptr_t(4095),
-               last = (uintptr_t(start) + bytes) & ~uintptr_t(4095);
-    if (first < PAGE_MEMORY || last > PAGE_MEMORY_END || last <= first) {
+    const auto from = uintptr_t(start), to = from + bytes;
+    const uintptr_t first = (from + 4095) & ~uintptr_t(4095), last = to & ~uintptr_t(4095);
+    if (!give_back(first, last)) {
         std::memset(start, 0, bytes);
         return;
     }
-    // Whole pages go back to the host, which hands out zeros.
-    std::memset(start, 0, first - uintptr_t(start));
-    madvise(reinterpret_cast<void*>(first), last - first, MADV_DONTNEED);
-    std::memset(reinterpret_cast<void*>(last), 0, uintptr_t(start) + bytes - last);
+    std::memset(start, 0, first - from);
+    std::memset(reinterpret_cast<void*>(last), 0, to - last);
 }
 
 uint32_t to_address_far(const void* pointer) {

@@ -18,7 +18,8 @@ static void drive_lines(const CoreLink& link) {
 CoreLink& core_link() {
     static CoreLink* link = [] {
         const CardOptions& card = card_options();
-        auto* made = new CoreLink(card.folder, card.joins ? CoreLink::JOIN : CoreLink::FRESH);
+        const auto start = !card.joins ? CoreLink::FRESH : card.core ? CoreLink::JOIN : CoreLink::KEEP;
+        auto* made = new CoreLink(card.folder, start);
         made->on_change = [made] { drive_lines(*made); };
         return made;
     }();

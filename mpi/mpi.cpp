@@ -46,8 +46,8 @@ int init_mpi(u32 start, u32 offset, u32 size, u32 core) {
 
 constexpr u32 HELD = 0xFFFFFFFF;
 
-static u32* lock_word(u32 lock) {
-    require(lock < s_system_regions, "lock<s_system_regions", "lock_word");
+static u32* lock_word(u32 lock, const char* function = __builtin_FUNCTION()) {
+    require(lock < s_system_regions, "lock<s_system_regions", function);
     return to_pointer<u32>(system_start + 4 * lock);
 }
 

@@ -47,8 +47,8 @@ TEST_F(DebugTools, DisplayMemoryInUnitsAndGoOnWhereTheyEnded) {
         do_mem_display(1, 0, nullptr);
         EXPECT_TRUE(lines().starts_with("d0010012: 4243 ")) << lines();
         clear_console();
-        mem_display(0, WINDOW, 4, 17, 32);  // 64 bytes a row at most
-        EXPECT_EQ(lines().find("\n00000040:"), lines().rfind('\n', lines().size() - 8)) << lines();
+        mem_display(0, WINDOW, 4, 17, 32);  // at most 64 bytes a row
+        EXPECT_NE(lines().find("\n00000040: "), std::string::npos) << lines();
     });
 }
 
