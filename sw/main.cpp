@@ -1,5 +1,6 @@
 // The runtime's first function: console, kernel, and the one thread that brings the card up.
 #include "bsp/console.h"
+#include "mpi/mpi.h"
 #include "sw/board_support.h"
 #include "sw/init_main.h"
 #include "zyk/kernel.h"
@@ -14,6 +15,7 @@ int main(int argc, char** argv, char**) {
     bus_frequency = 400'000'000;
     console_uart_init();
     for (int i = 1; i < argc; ++i) kprintf("%d. %s\n", i, argv[i]);
+    mpi_init();
     kprintf("memory: %u bytes\n", MEMORY_BYTES);
     kernel_init(bus_frequency / 4, MEMORY_BYTES);
     static kthread_t init;
