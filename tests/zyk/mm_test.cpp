@@ -96,8 +96,8 @@ TEST_F(MemoryMap, ProtectsOnePageOfAMapping) {
 }
 
 TEST_F(MemoryMap, AccessWithoutAMappingPanics) {
-    expect_panic("segmentation violation", [] { io_read32(0xD0001234); });
-    EXPECT_TRUE(printed("page_fault at 0xd0001234\r"));
+    expect_panic("segmentation violation", [] { io_read32(0xC0001234); });
+    EXPECT_TRUE(printed("page_fault at 0xc0001234\r"));
     EXPECT_TRUE(printed(": no mapping"));
 }
 
