@@ -1,4 +1,5 @@
-// The folder that keeps what outlasts a card's power: "flash" and "environment", lines of NAME=VALUE.
+// The folder that keeps what outlasts a card's power: "flash", "compactflash", the image of the card in the
+// slot, and "environment", lines of NAME=VALUE.
 #pragma once
 #include <string>
 #include <vector>

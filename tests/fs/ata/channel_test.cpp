@@ -1,8 +1,10 @@
 #include <fstream>
 
+#include "fs/ata.h"
 #include "lib/util/bytes.h"
 #include "tests/support/compact_flash_test.h"
 #include "tests/support/threads.h"
+#include "zyk/clock.h"
 
 namespace mv {
 namespace {
@@ -28,6 +30,10 @@ class AtaChannel : public CompactFlashTest {
         return ioxpt_execute(0, IO_WRITE, sector, count, place, count * 512);
     }
     static bool has(u32 sector, u32 count) { return !memcmp(place, &content[sector * 512], count * 512); }
+    static bool wait_for_device(bool there, u32 limit_s = 15) {
+        for (u32 i = 0; i < limit_s * 10 && ata_device_present(0) != there; ++i) sleep_ms(100);
+        return ata_device_present(0) == there;
+    }
     // The next transfers fail like this, one after the other, at the second sector they move.
     static void fail(std::vector<AtaSocket::Fault> faults) {
         socket().on_sector = [faults, first = ~0u, next = size_t(0)](u32 sector) mutable {
@@ -49,7 +55,9 @@ TEST_F(AtaChannel, BringsTheCardUpInItsFastestMode) {
     };
     socket().insert(image, false);
     run_attached([&] {
-        const u32 chip = pci_map_bar(PciTest::find(0x1095, 0x0680), 0x24);
+        PCI::tag_t tag;
+        ASSERT_EQ(pci_find_device(&tag, 0x0680, 0x1095, 0), 0);
+        const u32 chip = pci_map_bar(tag, 0x24);
         auto reg = [chip](u32 offset) { return swap32(io_read32(chip + offset)); };
         for (const bool dma : {false, true}) {
             const auto& card = cards[!dma];

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "tests/support/compact_flash_test.h"
+#include "zyk/clock.h"
 
 namespace mv {
 namespace {
