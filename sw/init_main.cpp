@@ -1,6 +1,7 @@
 #include "sw/init_main.h"
 
 #include "bsp/serial_ports.h"
+#include "mpi/channel.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -25,6 +26,7 @@ u32 init_main(void*) {
         step.run();
         puts("\t\t[ OK ]");
     }
+    utils_init();
     return 0;
 }
 

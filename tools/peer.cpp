@@ -129,15 +129,22 @@ const Peer::Region& Peer::open(const std::string& name) {
 
 // ---- Messages
 
-void Peer::send(unsigned channel, std::string_view message) {
-    const Region& to =
-        open(channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up");
-    if (message.size() > to.length) throw std::runtime_error("The message is too long for its channel.");
-    const auto read_the_last = [&] {
-        return !(_link.message_status() >> TO_FIRMWARE & 1) && !(read(to.entry + WRITTEN_BY) & OWN);
+const Peer::Region& Peer::open_to_firmware(unsigned channel) {
+    return open(channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up");
+}
+
+void Peer::wait_until_read(unsigned channel) {
+    const uint32_t written_by = open_to_firmware(channel).entry + WRITTEN_BY;
+    const auto is_read = [&] {
+        return !(_link.message_status() >> TO_FIRMWARE & 1) && !(read(written_by) & OWN);
     };
-    if (!wait_for(PATIENCE_MS, read_the_last))
-        throw std::runtime_error("The firmware does not read its messages.");
+    if (!wait_for(PATIENCE_MS, is_read)) throw std::runtime_error("The firmware does not read its messages.");
+}
+
+void Peer::send(unsigned channel, std::string_view message) {
+    const Region& to = open_to_firmware(channel);
+    if (message.size() > to.length) throw std::runtime_error("The message is too long for its channel.");
+    wait_until_read(channel);
     {
         const Lock lock(*this, CHANNEL_LOCK + channel);
         const auto length = uint32_t(message.size());

@@ -21,6 +21,7 @@ class Peer {
 
     // One message at a time: waits until the firmware has read the last one. Throws what goes wrong.
     void send(unsigned channel, std::string_view message);
+    void wait_until_read(unsigned channel);
     std::optional<std::string> receive(unsigned channel, unsigned patience_ms = 1000);
     std::string ask(unsigned channel, std::string_view message);  // and returns the answer
 
@@ -50,6 +51,7 @@ class Peer {
 
     Region region(uint32_t entry);
     const Region& open(const std::string& name);
+    const Region& open_to_firmware(unsigned channel);
     void take_message();
 
     board::CoreLink& _link;

@@ -1,14 +1,22 @@
 #include "mpi/channel.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
 #include "lib/util/bytes.h"
 #include "mpi/channel_client.h"
 #include "mpi/region.h"
 #include "mpi/sample_shm.h"
 #include "mpi/shm.h"
 #include "tests/mpi/link_test.h"
+#include "tests/support/power.h"
 #include "tests/support/threads.h"
 
 namespace mv {
+
+using TwoProcesses = PowerTest;
 
 class Channels : public LinkTest {
   protected:
@@ -156,6 +164,26 @@ TEST_F(Channels, ReachOnlyTheirOwnListeners) {
         sleep_ms(1);
         EXPECT_EQ(heard, "312");
     });
+}
+
+TEST_F(TwoProcesses, TalkToEachOther) {
+    card.time_limit = 0;
+    const pid_t firmware = fork();
+    if (firmware == 0) {
+        end_of([] {
+            mpi_init();
+            utils_init();
+            sample_shm_init();
+            for (;;) sleep_s(1);
+        });
+        _exit(1);
+    }
+    while (!board::CoreLink::exists(card.folder)) usleep(1000);
+    board::CoreLink link(card.folder, board::CoreLink::JOIN);
+    tools::Peer peer(link);
+    for (const char* message : {"one", "another"}) EXPECT_EQ(peer.ask(1, message), message);
+    kill(firmware, SIGKILL);
+    waitpid(firmware, nullptr, 0);
 }
 
 class Clients : public Channels {
