@@ -104,7 +104,7 @@ int mpi_shm_close(int handle) {
     require(pshm_control_area, "pshm_control_area");
     u8* const entry = shm_region(u32(handle));
     if (!entry) return REGION_BAD_HANDLE;
-    if (!has(entry + REGION_OPENED_BY, own_bit())) return refuse("mpi_shm_close", handle, REGION_NOT_OPENED);
+    if (!has(entry + REGION_OPENED_BY, own_bit())) return refuse(__func__, handle, REGION_NOT_OPENED);
 
     const mpi_guard guard(&shm_pool_lock);
     clear(entry + REGION_OPENED_BY, own_bit());
@@ -119,7 +119,7 @@ int mpi_shm_close(int handle) {
     const u32 open = shm_read(count(SHM_OPEN_REGIONS));
     if (!open || !find(SHM_OPEN_REGIONS, [entry](const u8* e) { return e == entry; })) {
         const char* why = open ? "failed to remove" : "since it's empty";
-        kprintf("%s: handle[%d],not in busy list? %s\n", "mpi_shm_close", handle, why);
+        kprintf("%s: handle[%d],not in busy list? %s\n", __func__, handle, why);
         return REGION_NOT_LISTED;
     }
     unlink(SHM_OPEN_REGIONS, entry);
@@ -132,7 +132,7 @@ void* mpi_shm_get_mem(int handle) {
     const u8* const entry = shm_region(u32(handle));
     if (!entry) return nullptr;
     if (!has(entry + REGION_OPENED_BY, own_bit())) {
-        refuse("mpi_shm_get_mem", handle, REGION_NOT_OPENED);
+        refuse(__func__, handle, REGION_NOT_OPENED);
         return nullptr;
     }
     const u32 memory = shm_read(entry + REGION_MEMORY);
@@ -177,7 +177,7 @@ static u32 write(const region& r, const void* data, u32 length, u32 offset) {
 
 int mpi_shm_send(int handle, const void* data, u32 length, Mpi_mutex* mutex) {
     region r;
-    int result = look_up("mpi_shm_send", handle, NO_OFFSET, own_bit(), &r);
+    int result = look_up(__func__, handle, NO_OFFSET, own_bit(), &r);
     if (result == 0) {
         const mpi_guard guard(mutex);
         result = int(write(r, data, length, 0));
@@ -186,28 +186,29 @@ int mpi_shm_send(int handle, const void* data, u32 length, Mpi_mutex* mutex) {
     return result;
 }
 
-int mpi_shm_send_offset_nolock(int handle, const void* data, u32 length, u32 offset) {
+static int send_offset(const char* name, int handle, const void* data, u32 length, u32 offset) {
     region r;
-    int result = look_up("mpi_shm_send_offset_nolock", handle, offset, own_bit(), &r);
+    int result = look_up(name, handle, offset, own_bit(), &r);
     if (result == 0) result = int(write(r, data, length, offset));
     mpi_sync();
     return result;
 }
-
+int mpi_shm_send_offset_nolock(int handle, const void* data, u32 length, u32 offset) {
+    return send_offset(__func__, handle, data, length, offset);
+}
 int mpi_shm_send_offset(int handle, const void* data, u32 length, u32 offset) {
     const mpi_guard guard(&shm_pool_lock);
-    return mpi_shm_send_offset_nolock(handle, data, length, offset);
+    return send_offset(__func__, handle, data, length, offset);
 }
 
 int mpi_shm_get(int handle, void* buffer, u32 size, int check, Mpi_mutex* mutex) {
-    constexpr const char* name = "mpi_shm_get";
     mpi_sync();
     if (!buffer || !size) return REGION_NO_BUFFER;
     region r;
-    if (const int error = look_up(name, handle, NO_OFFSET, other_bit(), &r)) return error;
+    if (const int error = look_up(__func__, handle, NO_OFFSET, other_bit(), &r)) return error;
     const mpi_guard guard(mutex);
     if (check && !has(r.entry + REGION_WRITTEN_BY, other_bit()))
-        return refuse(name, handle, REGION_NOT_UPDATED);
+        return refuse(__func__, handle, REGION_NOT_UPDATED);
     const u32 offset = min(shm_read(r.entry + REGION_OFFSET), r.length);
     const u32 bytes = min(min(shm_read(r.entry + REGION_VALID_LENGTH), size), r.length - offset);
     std::memcpy(buffer, r.memory + offset, bytes);
@@ -217,8 +218,7 @@ int mpi_shm_get(int handle, void* buffer, u32 size, int check, Mpi_mutex* mutex)
     return int(bytes);
 }
 
-int mpi_shm_get_offset_nolock(int handle, void* buffer, u32 size, int check, u32 offset) {
-    constexpr const char* name = "mpi_shm_get_offset_nolock";
+static int get_offset(const char* name, int handle, void* buffer, u32 size, int check, u32 offset) {
     mpi_sync();
     if (!buffer || !size) return REGION_NO_BUFFER;
     region r;
@@ -230,10 +230,12 @@ int mpi_shm_get_offset_nolock(int handle, void* buffer, u32 size, int check, u32
     clear(r.entry + REGION_WRITTEN_BY, other_bit());
     return int(bytes);
 }
-
+int mpi_shm_get_offset_nolock(int handle, void* buffer, u32 size, int check, u32 offset) {
+    return get_offset(__func__, handle, buffer, size, check, offset);
+}
 int mpi_shm_get_offset(int handle, void* buffer, u32 size, int check, u32 offset) {
     const mpi_guard guard(&shm_pool_lock);
-    return mpi_shm_get_offset_nolock(handle, buffer, size, check, offset);
+    return get_offset(__func__, handle, buffer, size, check, offset);
 }
 
 bool mpi_shm_unread(int handle) {
