@@ -57,6 +57,7 @@ struct devfile_dev_t {
 };
 extern const devfile_dev_t comp_device, cf_device, tftp_device;
 extern const devfile_dev_t* const devfile_table[3];  // in this order
+extern u32 tftp_server_addr;                         // an IPv4 address
 
 struct devfile_t {
     const devfile_dev_t* device = nullptr;  // chosen by the last name

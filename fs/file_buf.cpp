@@ -1,0 +1,94 @@
+#include "fs/file_buf.h"
+
+#include "lib/util/number.h"
+
+namespace mv {
+
+int FileBuf::begin(int result, char mode) {
+    _open = result >= 0;
+    _writing = _open && mode == 'w';
+    move_to(0);
+    return _open ? 0 : -1;
+}
+
+void FileBuf::end() {
+    if (_open) eback = gptr = egptr = pbase = pptr = epptr = nullptr;
+    _open = _writing = false;
+    _at_end = true;
+}
+
+// What was read ahead is dropped, and the next refill fills the whole buffer.
+void FileBuf::move_to(u32 position) {
+    gptr = egptr = epptr;
+    _position = position;
+    _at_end = !_open;
+}
+
+u32 FileBuf::seek(u32 offset, int whence) {
+    sync();
+    move_to(whence == 0 ? offset : whence == 1 ? next() + offset : next());
+    return _position;
+}
+
+int FileBuf::showmanyc() const { return _at_end ? 0 : max(int(egptr - gptr), 1); }
+
+// A refill asks for as much as the last one brought.
+int FileBuf::underflow() {
+    if (_at_end || _writing) return -1;
+    u8 byte;
+    const bool buffered = egptr > eback;
+    const int n = buffered ? read_at(_position, eback, u32(egptr - eback)) : read_at(_position, &byte, 1);
+    if (n == 0) _at_end = true;
+    if (n <= 0) return -1;
+    if (!buffered) return byte;
+    gptr = eback;
+    egptr = eback + n;
+    _position += u32(n);
+    return *gptr;
+}
+
+int FileBuf::uflow() {
+    const int c = underflow();
+    if (c == -1) return -1;
+    if (gptr < egptr) {
+        ++gptr;
+    } else {
+        ++_position;
+    }
+    return c;
+}
+
+int FileBuf::pbackfail(u8 c) {
+    const u32 position = next();
+    u8 before;
+    if (position == 0 || read_at(position - 1, &before, 1) != 1 || before != c) return -1;
+    move_to(position - 1);
+    return c;
+}
+
+u32 FileBuf::write(const void* data, u32 n) {
+    const int written = write_at(_position, data, n);
+    if (written < 0) return 0;
+    _position += u32(written);
+    return u32(written);
+}
+
+int FileBuf::overflow(int c) {
+    if (!_writing) return -1;
+    const u32 pending = u32(pptr - pbase);
+    pptr = pbase;
+    if (pending && write(pbase, pending) != pending) return -1;
+    const u8 byte = u8(c);
+    return c == -1 || write(&byte, 1) == 1 ? 0 : -1;
+}
+
+u32 FileBuf::xsputn(const void* data, u32 n) { return overflow(-1) == 0 ? write(data, n) : 0; }
+
+EStreamBuf* FileBuf::setbuf(void* buffer, u32 size) {
+    if (eback || pbase) return nullptr;
+    eback = pbase = pptr = static_cast<u8*>(buffer);
+    gptr = egptr = epptr = eback + size;
+    return this;
+}
+
+}  // namespace mv
