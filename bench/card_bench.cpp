@@ -27,6 +27,7 @@ void host(const std::string& command) {
 
 void mount() {
     if (static bool mounted; std::exchange(mounted, true)) return;
+    std::atexit([] { host("rm -r " + folder); });
     host("mkdir -p " + folder + "; head -c 64M /dev/urandom >" + big);
     host("cd " + folder + "; rm -f theirs; mkfs.fat -C theirs 262144 >log");
     host(mcopy + big + " ::; cp " + folder + "/theirs " + folder + "/ours");

@@ -9,7 +9,7 @@ namespace mv {
 
 namespace {
 struct sii0680_softc;
-struct sii0680_channel : ata_softc {
+struct channel_record : ata_softc {
     sii0680_softc* controller;
 };
 struct sii0680_softc {
@@ -17,10 +17,11 @@ struct sii0680_softc {
     u32 bm_base, mmio;
     int vector;
     kmutex_t lock;  // of the system configuration
-    sii0680_channel channels[2];
+    channel_record channels[2];
 };
 }  // namespace
 static sii0680_softc softc;
+ata_softc* sii0680_channel(u32 channel) { return &softc.channels[channel]; }
 
 enum : u32 { SYSTEM = 0x48, MASK_INTERRUPT = 1 << 22 };  // of channel 0, channel 1 has the next bit
 enum : u32 {                                             // of channel 0, channel 1 has them 0x40 behind
@@ -55,7 +56,7 @@ struct place {
 };
 }  // namespace
 static place place_of(ata_softc* ch) {
-    auto* const channel = static_cast<sii0680_channel*>(ch);
+    auto* const channel = static_cast<channel_record*>(ch);
     return {channel->controller, u32(channel - channel->controller->channels)};
 }
 
@@ -98,7 +99,7 @@ static constexpr ata_controller_ops operations = {
 // Channel 0 is never started and has nobody to wait for its interrupt.
 static void sii0680_intr(void* controller) {
     auto* const s = static_cast<sii0680_softc*>(controller);
-    for (sii0680_channel& ch : s->channels)
+    for (channel_record& ch : s->channels)
         if ((read(s, place_of(&ch).reg(CONFIGURATION)) & INTERRUPTS) && ch.irq_expected)
             ata_channel_intr(&ch);
 }
@@ -128,7 +129,7 @@ static void reset_chip(const sii0680_softc* s) {
 }
 
 static void set_up_channel(sii0680_softc* s, u32 channel) {
-    sii0680_channel& ch = s->channels[channel];
+    channel_record& ch = s->channels[channel];
     ch.controller = s;
     ch.ops = &operations;
     ch.cmd_base = pci_map_bar(s->tag, 0x10 + 8 * channel);

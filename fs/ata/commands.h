@@ -1,6 +1,5 @@
-// ATA commands to the device of a channel. Each returns 0, or the device's status with its error register
-// above it, or one of the results below; in all of them ATA_ERR is set where the command failed. Only the
-// channel's thread gives commands.
+// ATA commands to the device of a channel; only the channel's thread gives them. Each returns 0 or what went
+// wrong: the device's status with its error register above it, or one of the results below.
 #pragma once
 #include "fs/ata.h"
 #include "zyk/clock.h"

@@ -1,6 +1,7 @@
 #include <fstream>
 
-#include "fs/ata.h"
+#include "fs/ata/commands.h"
+#include "fs/sii0680.h"
 #include "lib/util/bytes.h"
 #include "tests/support/compact_flash_test.h"
 #include "tests/support/threads.h"
@@ -87,6 +88,61 @@ TEST_F(AtaChannel, TellsTheCapacityAtOnce) {
         const u32 expected[] = {SECTORS - 1, 512, 0, 16, 63};
         for (u32 i = 0; i < 5; ++i) EXPECT_EQ(load_be32(answer + 4 * i), expected[i]);
         EXPECT_EQ(ioxpt_execute(0, 0x12, 0, 0, answer, 20).request, IOXPT_UNKNOWN_COMMAND);
+    });
+}
+
+TEST_F(AtaChannel, ReadsTheTextsOfTheCard) {
+    socket().insert(image);
+    run_attached([] {
+        ASSERT_TRUE(wait_for_device(true));
+        ata_identity id;
+        ASSERT_EQ(ata_identify(sii0680_channel(1), &id), 0u);
+        EXPECT_STREQ(id.serial, "0000000000001");
+        EXPECT_STREQ(id.firmware, "1.0");
+        EXPECT_STREQ(id.model, "CompactFlash card");
+    });
+}
+
+TEST_F(AtaChannel, AnInterruptAtTheLastMomentLeavesNoSignalBehind) {
+    run([] {
+        static u32 expected;
+        static ata_softc ch;
+        static constexpr ata_controller_ops ops = {
+            .intr_mask =
+                [](ata_softc* ch) {  // which is called as soon as the time is up
+                    if (std::exchange(*ch->irq_expected, 0)) procure_signal_one(&ch->irq_event);
+                },
+            .intr_unmask = [](ata_softc*) {},
+            .set_timing = nullptr,
+            .card_present = nullptr,
+            .device_enable = nullptr,
+            .bus_reset = nullptr,
+        };
+        ch.ops = &ops;
+        ch.irq_expected = &expected;
+        procure_object_init(&ch.irq_event, 0);
+        clear_console();
+        ata_wait_intr(&ch, 100);
+        EXPECT_EQ(ch.irq_event.count, 0);
+        EXPECT_EQ(lines(), "");
+    });
+}
+
+TEST_F(AtaChannel, DumpsAFailedTransfer) {
+    run_attached([] {
+        clear_console();
+        for (u32 i = 0; i < 512; ++i) place[i] = u8(i);
+        sii0680_dma_error_dump(sii0680_channel(1), place, 1);
+        EXPECT_TRUE(
+            lines().starts_with("SiI0680 DMA error:\n"
+                                "  PCI status is: 00000007\n"
+                                "memory space at 0x80000000, 30 bytes\n"
+                                "00: 00000000 00000000 00000000 00000000"
+                                " 00000000 00000000 00000000 00000000\n"
+                                "20: 00000000 00000000 00000000 00000000\n"
+                                "0000: 00 01 02 03 04 05 06 07 08 09 0a 0b 0c 0d 0e 0f\n"
+                                "0010: 10 11"))
+            << lines();
     });
 }
 

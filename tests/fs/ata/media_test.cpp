@@ -79,6 +79,22 @@ TEST_F(Media, ACardMayBePulledAtAnyMoment) {
     });
 }
 
+TEST_F(Media, ACardSwappedWhileNobodyUsesItIsMountedAnew) {
+    make_volume("-F 16", 32768);
+    const std::string first = image;
+    image += "2";
+    make_volume("-F 16", 32768);
+    put({{"second", pattern(100, 1)}});
+    const std::string second = std::exchange(image, first);
+    run_mounted([&] {
+        socket().pull();
+        sleep_ms(1500);
+        socket().insert(second);
+        sleep_s(12);
+        EXPECT_EQ(read_file("/card1/second"), pattern(100, 1));
+    });
+}
+
 TEST_F(Media, TheFirstScanEndsWithoutACardToo) {
     run_attached([] {
         iomedia_start();
