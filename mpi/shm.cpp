@@ -44,7 +44,8 @@ void mpi_sync() { __atomic_thread_fence(__ATOMIC_SEQ_CST); }
 u32 shm_regions() { return region_count; }
 u8* shm_region(u32 handle) { return handle < region_count ? regions + handle * REGION_BYTES : nullptr; }
 u8* shm_region_at(u32 address) {
-    const u32 distance = regions ? address - to_address(regions) : 1;
+    if (!regions) return nullptr;
+    const u32 distance = address - to_address(regions);
     return distance % REGION_BYTES == 0 ? shm_region(distance / REGION_BYTES) : nullptr;
 }
 

@@ -1,4 +1,4 @@
-// The card's side of the link between the cores: the window as memory, the message registers as interrupts.
+// How the card sees what its cores share: the window as memory, the message registers as interrupts.
 #include "board/card.h"
 #include "board/core_link.h"
 #include "board/mpic.h"
