@@ -10,7 +10,7 @@ namespace mv {
 
 // What differs between the programs that take part in the link. Each names its own before init_mpi.
 struct mpi_program {
-    bool clears;  // on core 0 it empties the window and sets the pools up; its copy on core 1 attaches later
+    bool clears;       // core 0 empties the window and sets the pools up, core 1 attaches later
     u32 region_table;  // the table of regions follows this many bytes of the pool area, when it sets them up
     u32 channel_lock;  // of the default channel; channel N has the N-th behind it
 };
