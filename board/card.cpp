@@ -86,6 +86,7 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     }
     started = true;
     options() = chosen;
+    door::spr_write(door::SPR_PVR, 0x80040202);  // the processor's version
     card_catch_wild_accesses();
     for (const Place& place : places) bus_attach(place.device(), place.address, place.size);
     static auto* time_limit = new Event([] { card_end(End::TIME_UP); });

@@ -56,6 +56,7 @@ enum : uint32_t {  // special-purpose registers with a meaning of their own; the
     SPR_SDR1 = 25,
     SPR_TBL = 268,
     SPR_TBU = 269,
+    SPR_PVR = 287,
     SPR_DBAT0U = 536,
     SPR_DMISS = 976,
     SPR_DCMP = 977,

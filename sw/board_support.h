@@ -1,17 +1,37 @@
-// What the kernel and the drivers ask of the board as a whole.
+// The board as a whole: its start before the kernel runs, its reset and watchdog, and what the kernel and the
+// drivers ask of it.
 #pragma once
 #include "lib/util/types.h"
 
 namespace mv {
 
-extern u32 bus_frequency;  // of the platform bus in hertz; the time base counts at a quarter of it
+struct rtc_t;
+
+extern u32 bus_frequency;   // of the platform bus in hertz; the time base counts at a quarter of it
+extern rtc_t* board_clock;  // for whoever sets the card's time
+
+void bsp_init();        // console, address map, local bus, time of day; first of all
+void dbat_configure();  // from now on stores to the exception vectors fault
+void board_status_print();
 
 void bsp_watchdog_strobe();
 void bsp_idle_hook();
+
+// A reset waits for the watchdog, so these return only while a firmware upgrade is in progress. Who upgrades
+// sets the flag.
 extern bool upgrade_in_progress;
-void board_reset();  // returns only while a firmware upgrade is in progress
-void dump_spr_registers();
+void board_reset();
+inline void board_reset2() { board_reset(); }
+
+// ---- Traps
+void dump_spr_registers();  // for machine checks
+void print_processor_register(const char* name, u32 offset);
 [[noreturn]] void operator_delete_trap(void* object);
 [[noreturn]] void pure_virtual_trap();
+
+// ---- The graphics outputs ask for these; the outputs take their raster and rate elsewhere.
+constexpr u32 so_query_stub() { return 0; }
+void setSOFrmRate(u32 rate);
+void setSORes(u32 raster, u32 output);
 
 }  // namespace mv

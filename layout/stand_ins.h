@@ -1,0 +1,32 @@
+// Stands in for the layouts, which the card can't show yet. Whoever builds a piece of them takes its names
+// out of here.
+#pragma once
+#include "lib/util/types.h"
+
+namespace mv {
+
+struct ImageManifest {
+    static void init() {}
+};
+struct FontManager {
+    static void loadFallbackFont(const char* /*name*/) {}
+    static void init(int /*priority*/) {}
+};
+struct DataDriverMgr {
+    static void registerAll() {}
+};
+struct LayoutTheme {
+    static void initAll() {}
+};
+struct AnalogClock {
+    static void loadFaces() {}
+};
+struct LayoutMgr {
+    static void init(u32 /*objects*/) {}
+    static int setLayout(u32 /*display*/, u32 /*length*/, const char* /*json*/, u32 /*scaling*/,
+                         u32 /*errors*/, char* /*error*/) {
+        return -1;
+    }
+};
+
+}  // namespace mv

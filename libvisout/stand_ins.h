@@ -1,0 +1,43 @@
+// Stands in for the composition of the displays: nothing is drawn yet, and the display wall keeps its
+// defaults. Whoever builds a piece of it takes its names out of here.
+#pragma once
+#include "lib/util/types.h"
+
+namespace mv {
+
+constexpr void init_asid_space() {}
+struct AsidMgr {
+    static void init() {}
+};
+struct VideoManager {
+    static void start(u32 /*outputs*/, int /*priority*/) {}
+    static void wake() {}
+};
+struct VideoWinMgr {
+    static void commit() {}
+};
+struct Background {
+    static void allocBuffers() {}
+};
+constexpr void render_init(int /*priority*/) {}
+
+struct DisplayWallSys {
+    static DisplayWallSys& instance();
+    void init(u32 /*outputs*/) {}
+    void update() {}
+    void setDirty() {}
+    bool isDirty() const { return false; }
+    void setResolution(u32 /*raster*/, u32 /*output*/) {}
+    void setRefreshRate(u32 /*index*/) {}
+    u32 getResolution(u32 /*output*/) const { return 5; }  // 720p60
+    u32 getRefreshRate() const { return 1; }               // of eight
+    double getRefreshRateHz() const { return 59.94; }
+    void dumpConfig() const {}
+    void dumpCanvases() const {}
+};
+inline DisplayWallSys& DisplayWallSys::instance() {
+    static DisplayWallSys wall;
+    return wall;
+}
+
+}  // namespace mv

@@ -1,0 +1,28 @@
+// Stands in for what the firmware's core and the hardware layer don't do yet. Whoever builds a piece of it
+// takes its names out of here.
+#pragma once
+#include "lib/util/types.h"
+
+namespace mv {
+
+constexpr void oisr_init() {}
+constexpr void oisr_enable() {}
+struct SourceManager {
+    static void init() {}
+};
+constexpr void vidcfg_init(u32 /*inputs*/) {}
+
+// ---- The hardware layer
+constexpr void retimers_init() {}
+constexpr void dma_init(int, int, int, int) {}  // priorities of the four channels' interrupts
+constexpr void visin_hw_init() {}
+constexpr void hw_init() {}
+constexpr void tav_reference_init() {}
+constexpr void visout_hw_init() {}
+constexpr void card_status_init() {}
+
+// ---- The menus
+constexpr void leddm_start(int /*priority*/) {}
+constexpr void cfg_client_init(int /*priority*/, int) {}
+
+}  // namespace mv
