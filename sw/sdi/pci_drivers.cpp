@@ -14,9 +14,9 @@ static void enable(PCI::tag_t tag) {
 }
 
 int fpga_pci_attach(PCI::tag_t tag) {
-    static u32 attached;
-    if (attached >= cardinfo_num_banks()) return -1;
-    const u32 fpga = cardinfo_num_banks() - 1 - attached;  // the last one comes first on the bus
+    static u32 found;
+    if (found >= cardinfo_num_banks()) return -1;
+    const u32 fpga = cardinfo_num_banks() - ++found;  // the last one comes first on the bus
     kprintf("found an FPGA[%u]\n", fpga);
     FPGA::set_tag(fpga, tag);
 
@@ -37,7 +37,6 @@ int fpga_pci_attach(PCI::tag_t tag) {
     kprintf("mapped at %08lX\n", buffer);
     FPGA::map_buffer(fpga, buffer);
     enable(tag);
-    ++attached;
     return 0;
 }
 

@@ -18,13 +18,18 @@ void HardwareTest::set_environment(const std::vector<std::string>& lines) {
     boot_envp = board::card_low_copy(lines);
 }
 
-void HardwareTest::make_ready() {
+void HardwareTest::power_on() {
     set_environment(environment());
     board_identity_init();
     static space_t local_bus{"lbc", 0xE0100000, 0x07F00000};
     space_init(&local_bus);
     cpld_map(&local_bus);
     spartan_map(&local_bus);
+    clear_console();
+}
+
+void HardwareTest::make_ready() {
+    power_on();
     mpc86xx_pex_config(controller());
     for (u32 bank = cardinfo_num_banks(), n = 0; bank-- > 0; ++n) {  // the highest comes first
         const PCI::tag_t tag = find(0x1172, 0x0004, n);

@@ -12,6 +12,7 @@ namespace mv {
 class HardwareTest : public PciTest {
   protected:
     void run_ready(Body body);
+    static void power_on();    // the same card before its FPGAs are loaded
     static void make_ready();  // what run_ready does first, for a body that ends in a panic
 
     // What a call writes to registers, in order: "0:54=3 1:0x801b=0x48000000 S:17=15" is register 54 of bank
