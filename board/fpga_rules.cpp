@@ -43,9 +43,7 @@ static void acknowledge(RuleRegisters& bank, uint32_t index, uint64_t value) {
 }
 
 void fpga_interrupts(RuleRegisters& bank) {
-    constexpr uint64_t BUILD_WORD = 1204;
     bank.add({
-        {1, BUILD_WORD, acknowledge},
         {2, 0, acknowledge},  // outputs
         {3, 0, acknowledge},  // input scalers
         {4, 0},               // inputs

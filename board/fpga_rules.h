@@ -8,6 +8,7 @@ namespace board {
 void fpga_identity(RuleRegisters& bank);
 void fpga_health(RuleRegisters& bank);
 void fpga_interrupts(RuleRegisters& bank);
+void fpga_outputs(RuleRegisters& bank);
 void fpga_transceivers(RuleRegisters& bank);
 void fpga_indirect_port(RuleRegisters& bank);
 

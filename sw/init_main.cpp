@@ -20,6 +20,7 @@
 #include "sw/sdi/fpga_capabilities.h"
 #include "sw/sdi/fpga_start.h"
 #include "sw/sdi/spartan_words.h"
+#include "sw/sdi/visout_hardware.h"
 #include "sw/stand_ins.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"

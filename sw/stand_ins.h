@@ -18,7 +18,6 @@ constexpr void dma_init(int, int, int, int) {}  // priorities of the four channe
 constexpr void visin_hw_init() {}
 constexpr void hw_init() {}
 constexpr void tav_reference_init() {}
-constexpr void visout_hw_init() {}
 constexpr void card_status_init() {}
 
 // ---- The menus
