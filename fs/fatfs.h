@@ -35,7 +35,7 @@ struct fatfs_volume {
     u32 BytsPerSec, SecPerClus, RsvdSecCnt, NumFATs, FATSz, RootEntCnt, RootDirSectors, TotSec, RootClus;
     u32 FirstRootDirSec, FirstDataSector, DataSec;
     u32 CountOfClusters;  // numbered from 2 on
-    u32 free_info;        // the sector with the count of free clusters; 0: none, or it says "unknown"
+    u32 free_info;        // FAT32: the sector that counts the free clusters; 0: none, or it says "unknown"
     u32 next_free;        // where the next search for a free cluster begins
     u32 allocated;        // how many were given out
     fatfs_file* open_files;
@@ -54,9 +54,9 @@ struct fatfs_dirent {
     u32 created, accessed;                          // seconds since 1970
 };
 
-int fatfs_mount(media* m, fatfs_volume* fs, int check,
-                int* err);             // `check` prints what is wrong with the table
-int fatfs_format(media* m, int* err);  // the medium is not mounted
+// With `check` it prints what is wrong with the allocation table, which takes long.
+int fatfs_mount(media* m, fatfs_volume* fs, int check, int* err);
+int fatfs_format(media* m, int* err);  // while it is not mounted
 
 // Paths begin in the root directory, without a '/'.
 int fatfs_open(fatfs_volume* fs, fatfs_file* f, const char* path, int* err);

@@ -35,7 +35,8 @@ int fatfs_write_entry(fatfs_volume* fs, fatfs_file* dir, u32 index, const direct
 }
 
 u32 entry_cluster(const fatfs_volume* fs, const directory_entry& e) {
-    const u32 cluster = u32(load_le16(e.bytes + 20)) << 16 | load_le16(e.bytes + 26);
+    const u32 high = fs->type == FAT32 ? load_le16(e.bytes + 20) : 0;  // others keep something else there
+    const u32 cluster = high << 16 | load_le16(e.bytes + 26);
     return !cluster || valid_link(fs, cluster) ? cluster : 1;
 }
 

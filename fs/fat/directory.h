@@ -15,8 +15,8 @@ u32 fatfs_root(const fatfs_volume* fs);  // first cluster of the root directory
 int fatfs_read_entry(fatfs_volume* fs, fatfs_file* dir, u32 index, directory_entry* e, int* err);
 int fatfs_write_entry(fatfs_volume* fs, fatfs_file* dir, u32 index, const directory_entry& e, int* err);
 directory_entry new_entry(u8 attribute, u32 cluster);  // without a name
-u32 entry_cluster(const fatfs_volume* fs,
-                  const directory_entry& e);  // 0: none, 1: a number that is no cluster
+// 0: none. What is no cluster's number becomes 1, where every chain ends.
+u32 entry_cluster(const fatfs_volume* fs, const directory_entry& e);
 void set_entry_cluster(directory_entry* e, u32 cluster);
 void set_entry_created(directory_entry* e);  // now
 inline u32 entry_size(const directory_entry& e) { return load_le32(e.bytes + 28); }

@@ -22,8 +22,7 @@ static void link_open(fatfs_volume* fs, fatfs_file* f) {
     fs->open_files = f;
 }
 
-// Whether the file of an entry is open; then its chain belongs to those who have it open, no longer to the
-// entry.
+// An open file's chain belongs to its handles; the entry can do without it.
 static bool is_open(const fatfs_volume* fs, u32 directory, u32 entry) {
     const fatfs_file* f = fs->open_files;
     while (f && !(f->parent == directory && f->entry == entry)) f = f->next_open;
@@ -56,8 +55,7 @@ int fatfs_open(fatfs_volume* fs, fatfs_file* f, const char* path, int* err) {
     return 0;
 }
 
-// Empties an existing file. It keeps its clusters for what will be written, unless somebody still has it
-// open.
+// Empties an existing file. It keeps its clusters for what will be written, unless it is still open.
 static int renew(fatfs_volume* fs, fatfs_file* dir, u32 index, directory_entry* e, int* err) {
     if (!e->is_file()) return fail(err, NET_IS_A_DIRECTORY);
     const bool open = is_open(fs, dir->first, index);

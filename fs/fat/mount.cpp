@@ -58,9 +58,10 @@ static bool read_layout(fatfs_volume* fs) {
     // Some cards were formatted with a table that has no room for their last clusters.
     const u64 entries = u64(fs->FATSz) * fs->BytsPerSec * 2 / fs->entry_width;
     fs->CountOfClusters = u32(min<u64>(clusters, entries - 2));
+    fs->free_info = 0;
     if (fs->type != FAT32) return fs->CountOfClusters > 0;
+    if (load_le16(b + 48) < fs->RsvdSecCnt) fs->free_info = load_le16(b + 48);
     fs->RootClus = load_le32(b + 44);
-    fs->free_info = load_le16(b + 48) < fs->RsvdSecCnt ? load_le16(b + 48) : 0;
     return valid_link(fs, fs->RootClus);
 }
 

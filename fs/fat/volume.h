@@ -32,8 +32,8 @@ bool is_chain_end(const fatfs_volume* fs, u32 value);
 // The byte offset of the cluster's entry in the cache, or NOT_CACHED when it could not be read.
 u32 validate_fat_cache(fatfs_volume* fs, u32 cluster, int* err);
 bool fatfs_get_entry(fatfs_volume* fs, u32 cluster, u32* value, int* err);
-u32 fatfs_set_entry(fatfs_volume* fs, u32 cluster, u32 value,
-                    int* err);                      // returns the value, 0 after a failure
+// Returns the value, or 0 when nothing was set.
+u32 fatfs_set_entry(fatfs_volume* fs, u32 cluster, u32 value, int* err);
 int fatfs_flush_table(fatfs_volume* fs, int* err);  // 0 or -2
 void FATNumSecM(fatfs_volume* fs);
 

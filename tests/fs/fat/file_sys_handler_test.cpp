@@ -163,4 +163,39 @@ TEST_F(FileSystems, FormatACard) {
     });
 }
 
+TEST_F(FileSystems, AreFoundOneAfterTheOther) {
+    run_with_card([&](MemoryMedium&, int slot) {
+        char name[32];
+        EXPECT_EQ(FileSysHandler::next_mount(name, sizeof name, 0), slot + 1);
+        EXPECT_STREQ(name, "/card1/");
+        EXPECT_EQ(FileSysHandler::next_mount(name, sizeof name, slot + 1), 0);
+        EXPECT_EQ(FileSysHandler::next_mount_name(name, sizeof name, 0), slot + 1);
+        EXPECT_STREQ(name, "card1");
+        EXPECT_EQ(FileSysHandler::fs_type_of_mount("/card1/x"), 1);
+        EXPECT_EQ(FileSysHandler::fs_type_of_mount("/card2/x"), -1);
+
+        // One that is in use is waited for, but not for ever.
+        for (const u32 hold_ms : {10, 200}) {
+            start_thread("holder", 10, [&] {
+                FileSysHandler::lock_mount(slot);
+                sleep_ms(hold_ms);
+                FileSysHandler::unlock_mount(slot);
+            });
+            const u64 start = uptime_ms();
+            EXPECT_EQ(FileSysHandler::next_free_mount(name, sizeof name, 0), hold_ms < 100 ? slot + 1 : 0);
+            EXPECT_NEAR(double(uptime_ms() - start), std::min(hold_ms, 100u), 2);
+        }
+    });
+}
+
+TEST(FilePaths, AreTakenApart) {
+    EXPECT_STREQ(FileSysHandler::basename("/card1/fonts/a"), "a");
+    EXPECT_STREQ(FileSysHandler::basename("a"), "a");
+    char path[16];
+    FileSysHandler::sibling_path(path, sizeof path, "/card1/b/a", 0, "c");
+    EXPECT_STREQ(path, "/card1/b/c");
+    FileSysHandler::sibling_path(path, sizeof path, "b/a", 0, "c");
+    EXPECT_STREQ(path, "c");
+}
+
 }  // namespace mv
