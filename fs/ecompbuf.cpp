@@ -4,7 +4,6 @@
 
 #include <cstring>
 
-#include "lib/util/number.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -41,12 +40,13 @@ int ECompBuf::close() {
         return -1;
     }
     const int result = sync();
+    gptr = egptr;
     _open = false;
     _at_end = true;
     return result;
 }
 
-int ECompBuf::showmanyc() const { return _at_end ? 0 : max(int(egptr - gptr), 1); }
+int ECompBuf::showmanyc() const { return gptr < egptr ? int(egptr - gptr) : !_at_end; }
 
 // Takes bytes from the front of the put area. When reading, that is where compressed bytes wait.
 void ECompBuf::drop(u32 n) {

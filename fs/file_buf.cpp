@@ -1,7 +1,5 @@
 #include "fs/file_buf.h"
 
-#include "lib/util/number.h"
-
 namespace mv {
 
 int FileBuf::begin(int result, char mode) {
@@ -17,9 +15,10 @@ void FileBuf::end() {
     _at_end = true;
 }
 
-// What was read ahead is dropped, and the next refill fills the whole buffer.
+// Drops what was read ahead. The put area of a stream that is read stays full, so that it takes nothing.
 void FileBuf::move_to(u32 position) {
-    gptr = egptr = epptr;
+    eback = gptr = egptr = pbase;
+    pptr = _writing ? pbase : epptr;
     _position = position;
     _at_end = !_open;
 }
@@ -30,17 +29,16 @@ u32 FileBuf::seek(u32 offset, int whence) {
     return _position;
 }
 
-int FileBuf::showmanyc() const { return _at_end ? 0 : max(int(egptr - gptr), 1); }
+int FileBuf::showmanyc() const { return gptr < egptr ? int(egptr - gptr) : !_at_end; }
 
-// A refill asks for as much as the last one brought.
 int FileBuf::underflow() {
     if (_at_end || _writing) return -1;
     u8 byte;
-    const bool buffered = egptr > eback;
-    const int n = buffered ? read_at(_position, eback, u32(egptr - eback)) : read_at(_position, &byte, 1);
+    const u32 size = u32(epptr - pbase);
+    const int n = size ? read_at(_position, pbase, size) : read_at(_position, &byte, 1);
     if (n == 0) _at_end = true;
     if (n <= 0) return -1;
-    if (!buffered) return byte;
+    if (!size) return byte;
     gptr = eback;
     egptr = eback + n;
     _position += u32(n);
@@ -61,7 +59,7 @@ int FileBuf::uflow() {
 int FileBuf::pbackfail(u8 c) {
     const u32 position = next();
     u8 before;
-    if (position == 0 || read_at(position - 1, &before, 1) != 1 || before != c) return -1;
+    if (position == 0 || _writing || read_at(position - 1, &before, 1) != 1 || before != c) return -1;
     move_to(position - 1);
     return c;
 }
@@ -85,9 +83,10 @@ int FileBuf::overflow(int c) {
 u32 FileBuf::xsputn(const void* data, u32 n) { return overflow(-1) == 0 ? write(data, n) : 0; }
 
 EStreamBuf* FileBuf::setbuf(void* buffer, u32 size) {
-    if (eback || pbase) return nullptr;
-    eback = pbase = pptr = static_cast<u8*>(buffer);
-    gptr = egptr = epptr = eback + size;
+    if (pbase) return nullptr;
+    pbase = static_cast<u8*>(buffer);
+    epptr = pbase + size;
+    move_to(_position);
     return this;
 }
 
