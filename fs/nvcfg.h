@@ -6,8 +6,8 @@
 
 namespace mv {
 
-// `cache` has block_size bytes; with a `compare` buffer, storing an unchanged record writes nothing. The two
-// flash blocks begin at `base`.
+// `cache` has block_size bytes, and `compare` too: with it, storing an unchanged record writes nothing. The
+// two flash blocks begin at `base`; 0 names their default place.
 void nvcfg_init(int priority, void* cache, u32 block_size, void* compare, u32 delay_ms, u32 max_delay_ms,
                 u32 base);
 int nvcfg_store(u16 id, const void* data, int size);
@@ -19,7 +19,7 @@ void nvcfg_erase();  // every record
 // Copies both blocks out or in, 1024 bytes a call; a result below 1 ends it.
 using nvcfg_copy = int (*)(void* context, u32 count, void* buffer);
 int nvcfg_export(nvcfg_copy take, void* context);
-int nvcfg_import(nvcfg_copy give, void* context);
+int nvcfg_import(nvcfg_copy give, void* context);  // into erased blocks; what was not written is lost
 
 void nvcfg_lock();
 void nvcfg_unlock();
@@ -38,7 +38,8 @@ int nv_recall_size(u16 id, void* buffer, int size);  // returns the whole record
 void nv_flush();
 u32 nv_next_due();  // on the 32-bit millisecond clock; 0x7FFFFFFF: nothing to write
 void nv_start(int priority, void* cache, u32 block_size, u32 base);
-void nv_reinit(void* cache, u32 block_size, u32 base);
+void nv_reinit(void* cache, u32 block_size, u32 base);  // forgets what was not written; size 0: everything
+u32 nv_default_base(u32 block_size);
 void nv_erase_block(u32 offset, u32 size);
 void nv_dump();
 void nv_dump_active();
