@@ -4,7 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
-packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev pciutils fonts-open-sans dosfstools mtools jq)
+packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev pciutils fonts-open-sans dosfstools mtools jq srecord)
 installed=$(dpkg-query -W -f '${db:Status-Status}\n' "${packages[@]}" 2>/dev/null | grep -cx installed || true)
 if [ "$installed" -lt ${#packages[@]} ]; then
     echo "Installing ${packages[*]}"
