@@ -56,10 +56,12 @@ class StratixV_AltXcvrReconfig : public HWAccessControl {
     enum : u32 { CHANNEL = 0, CONTROL = 2, OFFSET = 3, DATA = 4 };  // their words
     enum : u32 { WRITE = 1, READ = 2, BUSY = 0x100, FAILED = 0x200 };
 
-    // Waits for the end of what a block does. 0: it is done, else FAILED, or BUSY when it does not end.
-    u32 result(u32 base);
+    // Writes a field with the block in a mode of its own. 0: done, else FAILED, or BUSY when it does not end.
+    u32 tryWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode);
 
   private:
+    u32 result(u32 base);
+    void expectDone(u32 result, u32 channel);
     void setEyeBits(u32 channel, u32 bits, u32 value);
 };
 

@@ -1,8 +1,9 @@
-// The transceivers of the FPGA banks: which one carries which port, its receive equalizer, its eye and its
-// rate. Ports are numbered over the whole card. Everybody uses TavXcvrReconfig_instance(), whose init comes
-// first; its operations take turns by themselves.
+// The transceivers of the FPGA banks: a port's receive equalizer, its eye and its rate. Ports are numbered over
+// the whole card. Everybody uses TavXcvrReconfig_instance(), whose init comes first; its operations take turns
+// by themselves and do nothing for ports that the card doesn't have.
 #pragma once
 #include "sw/StratixV_AltXcvrReconfig.h"
+#include "sw/sdi/transceiver_map.h"
 #include "zyk/kmutex.h"
 
 namespace mv {
@@ -13,11 +14,11 @@ class TavXcvrReconfig final : public StratixV_AltXcvrReconfig {
     void init(u32 max_sdi_rx);  // SDI receivers used per bank, when the FPGA has more
 
     // Interlinks, SDI receivers and data ports. Equalizer 0 to 15, gain 0 to 4.
-    void setIconRxEq(u32 port, u32 eq, u32 dc_gain);
-    void setSdiRxEq(u32 port, u32 eq, u32 dc_gain);
-    void setXgeRxEq(u32 port, u32 eq, u32 dc_gain);
+    void setIconRxEq(u32 port, u32 eq, u32 dc_gain) { setRxEq(map::ICON, port, eq, dc_gain); }
+    void setSdiRxEq(u32 port, u32 eq, u32 dc_gain) { setRxEq(map::SDI_RX, port, eq, dc_gain); }
+    void setXgeRxEq(u32 port, u32 eq, u32 dc_gain) { setRxEq(map::XGE, port, eq, dc_gain); }
 
-    // See eyeScan. A sample waits for errors during `dwell_ms`.
+    // See eyeScan. A sample counts errors during `dwell_ms`.
     void iconCheckEye(u32 port, u32 dwell_ms, u32 h_step, u32 v_step);
     void sdiCheckEye(u32 port, u32 dwell_ms, u32 h_step, u32 v_step);
     void CheckEye(u32 port, u32 dwell_ms, u32 h_step, u32 v_step);
@@ -31,7 +32,18 @@ class TavXcvrReconfig final : public StratixV_AltXcvrReconfig {
     s32 channelPortCheck(u32 channel) override;
 
   private:
+    using map = TransceiverMap;
+    bool select(map::kind_t kind, u32 port);
+    void setRxEq(map::kind_t kind, u32 port, u32 eq, u32 dc_gain);
+    void checkEye(map::kind_t kind, u32 port, u32 dwell_ms, u32 h_step, u32 v_step, u32 rate_mbps);
+    u32 port_of(u32 channel) const;
+
     kmutex_t _mutex;
+    map _map;
+    map::kind_t _kind = map::XGE;  // the selection
+    u32 _bank = 0;
+    map::place _at;
+    u32 _dwell_ms = 0;
 };
 
 TavXcvrReconfig& TavXcvrReconfig_instance();

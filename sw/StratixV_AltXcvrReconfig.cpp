@@ -1,0 +1,52 @@
+#include "sw/StratixV_AltXcvrReconfig.h"
+
+#include "zyk/kprintf.h"
+
+namespace mv {
+
+u32 StratixV_AltXcvrReconfig::result(u32 base) {
+    for (u32 polls = 0; polls < 100'000; ++polls) {
+        const u32 control = read(base + CONTROL);
+        if (control & FAILED) return FAILED;
+        if (!(control & BUSY)) return 0;
+        busyWait();
+    }
+    return BUSY;
+}
+
+void StratixV_AltXcvrReconfig::expectDone(u32 result, u32 channel) {
+    if (result == FAILED) fatal(__FILE__, __LINE__);
+    if (result == BUSY) kprintf("Transceiver channel %u stays busy\n", channel);
+}
+
+u32 StratixV_AltXcvrReconfig::tryWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode) {
+    write(base + CHANNEL, channel);
+    if (mode) write(base + CONTROL, mode);
+    write(base + OFFSET, offset);
+    write(base + DATA, data);
+    write(base + CONTROL, mode | WRITE);
+    return result(base);
+}
+
+void StratixV_AltXcvrReconfig::ctrlWrite(u32 base, u32 channel, u32 offset, u32 data) {
+    lock();
+    expectDone(tryWrite(base, channel, offset, data, 0), channel);
+    unlock();
+}
+
+u32 StratixV_AltXcvrReconfig::ctrlRead(u32 base, u32 channel, u32 offset) {
+    lock();
+    write(base + CHANNEL, channel);
+    write(base + OFFSET, offset);
+    write(base + CONTROL, READ);
+    expectDone(result(base), channel);
+    const u32 data = read(base + DATA);
+    unlock();
+    return data;
+}
+
+void StratixV_AltXcvrReconfig::setEyeBits(u32 channel, u32 bits, u32 value) {
+    ctrlWrite(EYE, channel, 3, (ctrlRead(EYE, channel, 3) & ~bits) | value);
+}
+
+}  // namespace mv
