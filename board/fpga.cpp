@@ -13,6 +13,7 @@ struct Fpga {
     explicit Fpga(unsigned bank)
         : registers(bank, 8), modules(bank, 4), memory(plain_registers(FPGA_MEMORY_BYTES)) {
         for (const auto subject : subjects) subject(registers);
+        fpga_reconfiguration(modules);
         function.add_bar(0x10, PciFunction::MEMORY, FPGA_REGISTERS_BYTES, registers);
         function.add_bar(0x18, PciFunction::MEMORY_64 | PciFunction::PREFETCHABLE, FPGA_MEMORY_BYTES, memory);
     }

@@ -12,4 +12,7 @@ void fpga_outputs(RuleRegisters& bank);
 void fpga_transceivers(RuleRegisters& bank);
 void fpga_indirect_port(RuleRegisters& bank);
 
+// Sub-modules, behind the indirect port
+void fpga_reconfiguration(RuleRegisters& modules);
+
 }  // namespace board

@@ -12,8 +12,6 @@ class DS100DF410Dev {
     int read(u32 retimer, u32 reg);
     int write(u32 retimer, u32 reg, u32 value);
 
-    void init();
-
     // ---- One channel, which stays selected
     void selectChannel(u32 retimer, u32 channel);
     void setCtle(u32 retimer, u32 channel, bool enable);  // the equalizer adapts itself
@@ -37,6 +35,16 @@ class DS100DF410Dev {
     bool takeSignalLost(u32 retimer, u32 channel);
     // PPM count met, auto adapt complete, fail lock check, lock, single bit limit, comp LPF high and low.
     void getChannelStatus(u32 retimer, u32 channel, u8 (&flags)[7]);
+
+  private:
+    enum : u32 { RETIMERS = 2, CHANNELS = 4 };
+    struct latch {
+        u8 status;  // register 2
+        bool lock_lost, signal_lost;
+    };
+    latch* latched(u32 retimer, u32 channel);  // null: there is no such channel
+
+    latch _latches[RETIMERS][CHANNELS] = {};
 };
 
 DS100DF410Dev& retimer_table();

@@ -13,9 +13,7 @@ struct SourceManager {
 constexpr void vidcfg_init(u32 /*inputs*/) {}
 
 // ---- The hardware layer
-constexpr void retimers_init() {}
 constexpr void dma_init(int, int, int, int) {}  // priorities of the four channels' interrupts
-constexpr void visin_hw_init() {}
 constexpr void hw_init() {}
 constexpr void tav_reference_init() {}
 constexpr void card_status_init() {}

@@ -3,6 +3,7 @@
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/interlinks.h"
 #include "sw/sdi/spartan_words.h"
+#include "sw/sdi/stand_ins.h"
 #include "sw/sdi/tav_hardware.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
@@ -102,9 +103,12 @@ static s32 check_input(u32 input, u32 dwell_ms) {
 s32 TavXcvrReconfig::channelPortCheck(u32 channel) {
     const u32 port = port_of(channel), first = _bank * _map.per_bank(_kind);
     switch (_kind) {
-        case map::ICON: return check_interlink(_bank, port, _dwell_ms);
-        case map::XGE: return check_data_port(first + port, _dwell_ms);
-        default: return check_input(first + port, _dwell_ms);
+        case map::ICON:
+            return check_interlink(_bank, port, _dwell_ms);
+        case map::XGE:
+            return check_data_port(first + port, _dwell_ms);
+        default:
+            return check_input(first + port, _dwell_ms);
     }
 }
 

@@ -8,15 +8,16 @@
 
 namespace mv {
 
-// What a transceiver can carry, numbered as the FPGA does it. One can receive for a port and send for another.
+// What a transceiver can carry, numbered as the FPGA does it. One can receive for a port and send for
+// another.
 enum : u32 { DP_TX = 6, PCIE = 7, NOTHING = 8 };
 static constexpr struct {
     const char* name;
     bool sends;
-    u32 channels;   // logical ones that it takes
-    u32 count_bit;  // where the answer to a query has the number of a bank's ports
-    u32 max;        // of them, and what the panic says of more
-    const char* bound;
+    u32 channels;       // logical ones that it takes
+    u32 count_bit = 0;  // where the answer to a query has the number of a bank's ports
+    u32 max = 0;        // of them, and what the panic says of more
+    const char* bound = "";
 } kinds[] = {
     // clang-format off
     {"XGE",     false, 2,  8, 16, "xge < MAX_XGE_PORTS"},
@@ -28,6 +29,8 @@ static constexpr struct {
     {"PCIE",    false, 5},
     // clang-format on
 };
+
+using enum TransceiverMap::kind_t;
 
 struct carried_port {
     u32 kind = NOTHING, port = 0;

@@ -1,5 +1,5 @@
-// Which transceiver carries which port of an FPGA bank: the FPGA tells it at start-up. All banks are alike, so
-// ports are numbered within their bank here.
+// Which transceiver carries which port of an FPGA bank: the FPGA tells it at start-up. All banks are alike,
+// so ports are numbered within their bank here.
 #pragma once
 #include "lib/util/types.h"
 
@@ -10,7 +10,8 @@ class TransceiverMap {
     enum kind_t : u32 { XGE, ICON, SDI_TX, SDI_RX, KINDS };  // data ports, interlinks, video
     struct place {
         static constexpr u32 NOWHERE = ~0u;
-        u32 gxb = 0, lch = NOWHERE;  // controller and its logical channel; an SDI transmitter's PLL has the next
+        u32 gxb = 0,
+            lch = NOWHERE;  // controller and its logical channel; an SDI transmitter's PLL has the next
         bool operator==(const place&) const = default;
     };
 
