@@ -7,6 +7,7 @@
 
 namespace mv {
 
+u32 hw_get_input_reg2_bit0(u32 input) { return fpga_read(hw_in_reg(input, 2)) & 1; }
 u32 hw_get_input_reg5(u32 input) {
     return visin_signal_present(input) ? u32(fpga_read(hw_in_reg(input, 5))) : 0;
 }

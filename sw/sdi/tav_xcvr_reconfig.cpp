@@ -1,9 +1,10 @@
 #include "sw/sdi/tav_xcvr_reconfig.h"
 
 #include "sw/fpga_reg_if.h"
+#include "sw/sdi/data_ports.h"
+#include "sw/sdi/input_hardware.h"
 #include "sw/sdi/interlinks.h"
 #include "sw/sdi/spartan_words.h"
-#include "sw/sdi/stand_ins.h"
 #include "sw/sdi/tav_hardware.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"

@@ -1,6 +1,5 @@
 #include "sw/sdi/visin_hardware.h"
 
-#include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/libc/assert.h"
 
@@ -24,6 +23,5 @@ u64& visin_scaler_interrupts(u32 bank) {
 }
 
 u32 visin_mgt_raster_standard(u32 input) { return visin_state(input).mgt_raster_standard; }
-u32 hw_get_input_reg2_bit0(u32 input) { return fpga_read(hw_in_reg(input, 2)) & 1; }
 
 }  // namespace mv

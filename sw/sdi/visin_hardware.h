@@ -19,6 +19,5 @@ visin_hw_state& visin_state(u32 input);
 u64& visin_scaler_interrupts(u32 bank);  // register 2: those that are enabled
 
 u32 visin_mgt_raster_standard(u32 input);
-u32 hw_get_input_reg2_bit0(u32 input);  // the field of the current interrupt
 
 }  // namespace mv
