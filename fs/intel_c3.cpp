@@ -16,7 +16,7 @@ static u32 c3_block_size(u32 offset) { return offset < SMALL_BLOCKS_END ? SMALL_
 static u32 c3_block_start(u32 offset) { return offset & ~(c3_block_size(offset) - 1); }
 
 // These chips come divided into partitions. The register's new value travels on the address lines.
-static void join_partitions() {
+static void flash_partition_config_clear() {
     const u32 configuration = nor_read(4 * 6) & 0xF8FF;
     nor_send(4 * configuration, NOR_LOCK);
     nor_send(4 * configuration, NOR_SET_CONFIGURATION);
@@ -28,7 +28,7 @@ static constexpr nor_id_entry parts[] = {
     {0x89, 0x88C3, 0x00400000},
     {0x89, 0x88C5, 0x00800000},
     {0x89, 0x88CD, 0x01000000},
-    {0xB0, 0x00B3, 0x01000000, join_partitions},
+    {0xB0, 0x00B3, 0x01000000, flash_partition_config_clear},
     {0x20, 0x8849, 0x01000000},
 };
 

@@ -62,12 +62,11 @@ void print_processor_register(const char* name, u32 offset) {
 
 // clang-format off
 static constexpr const char* units[32] = {
-    "PCIE1",  "PCIE2",  "-",      "-",      "LBC",   "-",      "-",      "-",     // 0 to 7
-    "CONFIG", "-",      "BOOT",   "DDR1+2", "SRIO",  "-",      "-",      "DDR1",  // 8 to 15
-    "CORE0I", "CORE0D", "CORE1I", "CORE1D", "-",     "DMA",    "DDR2",   "SAP",   // 16 to 23
-    "ETSEC1", "ETSEC2", "ETSEC3", "ETSEC4", "RIOMSG", "RIODB", "RIOPW",  "-",     // 24 to 31
+    "PCIE1",  "PCIE2",  "-",      "-",      "LBC",    "-",     "-",     "-",      // 0 to 7
+    "CONFIG", "-",      "BOOT",   "DDR1+2", "SRIO",   "-",     "-",     "DDR1",   // 8 to 15
+    "CORE0I", "CORE0D", "CORE1I", "CORE1D", "-",      "DMA",   "DDR2",  "SAP",    // 16 to 23
+    "ETSEC1", "ETSEC2", "ETSEC3", "ETSEC4", "RIOMSG", "RIODB", "RIOPW", "-",      // 24 to 31
 };
-
 // clang-format on
 
 enum trace_kind : u32 { TRACE_UNITS = 0, TRACE_MEMORY = 1 };

@@ -1,0 +1,26 @@
+#include "tests/support/started_card.h"
+
+#include "board/card_folder.h"
+#include "mpi/mpi.h"
+#include "sw/board_support.h"
+#include "sw/cardinfo.h"
+#include "sw/init_main.h"
+#include "zyk/kernel.h"
+
+namespace mv {
+
+StartedCard::StartedCard() { board::card_folder_make(card.folder); }
+
+board::End StartedCard::start(Body body) {
+    return PowerTest::start([&] {
+        boot_envp = board::card_low_copy(board::card_environment(card));
+        bsp_init();
+        board_identity_init();
+        mpi_init();
+        init_main(nullptr);
+        clear_console();
+        body();
+    });
+}
+
+}  // namespace mv

@@ -1,0 +1,19 @@
+// A card that has come up as `./run` shows it: when a test's body begins, every step of the start-up has run.
+// The card keeps its folder for the length of the test, so that it can be started again.
+//
+//     TEST_F(StartedCard, KeepsIt) {
+//         start([] { store(); });
+//         start([] { EXPECT_TRUE(is_there()); });
+//     }
+#pragma once
+#include "tests/support/power.h"
+
+namespace mv {
+
+class StartedCard : public PowerTest {
+  protected:
+    StartedCard();
+    board::End start(Body body);  // a process of its own, see PowerTest
+};
+
+}  // namespace mv
