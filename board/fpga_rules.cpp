@@ -50,4 +50,25 @@ void fpga_interrupts(RuleRegisters& bank) {
     });
 }
 
+// Writing the sixth register of a data port clears what its first and second count.
+static void clear_link_errors(RuleRegisters& bank, uint32_t index, uint64_t value) {
+    if (!value) return;
+    bank.show(index - 5, 0);
+    bank.show(index - 4, 0);
+}
+
+void fpga_streams(RuleRegisters& bank) {
+    constexpr unsigned MOST_DATA_PORTS = 12, MOST_ENCODERS = 2;
+    bank.add(
+        {
+            {0x20000, 0},  // the link is up
+            {0x20001, 0},  // its errors
+            {0x20002, 0},
+            {0x20006, 0, clear_link_errors},
+            {0x20007, 0},  // errors of the stream that was asked for, and not busy
+        },
+        MOST_DATA_PORTS, 0x800);
+    bank.add({{0x28302, 3}}, MOST_ENCODERS, 0x1000);  // both memories are ready for a table
+}
+
 }  // namespace board
