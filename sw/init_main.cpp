@@ -17,6 +17,8 @@
 #include "scaler/api/stand_ins.h"
 #include "sw/board_support.h"
 #include "sw/cardinfo.h"
+#include "sw/menus/menu.h"
+#include "sw/menus/netcfg.h"
 #include "sw/retimers.h"
 #include "sw/sdi/fpga_capabilities.h"
 #include "sw/sdi/fpga_start.h"
@@ -137,6 +139,7 @@ static constexpr start_step first_steps[] = {
     {plain, "Configuring Serial Ports", start_serial_ports},
     own_text(reset_settings),
     {starting, "NV Storage", start_settings},
+    own_text(netcfg_init),
     {starting, "LTC settings", ltc_init},
     own_text([] { ioxpt_init(); FileSysHandler::init(0, 0); }),
     own_text([] { puts("Loading Spartan FPGA..."); fpga_spartan_init(); }),

@@ -20,6 +20,5 @@ constexpr void card_status_init() {}
 
 // ---- The menus
 constexpr void leddm_start(int /*priority*/) {}
-constexpr void cfg_client_init(int /*priority*/, int) {}
 
 }  // namespace mv

@@ -13,9 +13,4 @@ constexpr void umd_store_init() {}
 constexpr void vgpi_store_init() {}
 constexpr void vgpi_store_clear() {}
 
-struct UmdRecord;
-constexpr int umd_record_get(u32 /*id*/, UmdRecord* /*record*/, bool /*force*/) {
-    return 1;
-}  // there is none
-
 }  // namespace mv

@@ -11,12 +11,12 @@ struct MenuItem {
     enum : u8 { SUB_MENU, ACTION };
 
     char label[80];
-    u8 kind;
+    u8 kind = SUB_MENU;
     // Of an action: what it does. Of a sub-menu, or null: called before its items are listed. Nobody looks at
     // the result.
-    s32 (*handler)(const MenuItem* self);
-    s32 (*save)();  // of a sub-menu that offers "Save and Exit", else null
-    const MenuItem* children[51];
+    s32 (*handler)(const MenuItem* self) = nullptr;
+    s32 (*save)() = nullptr;  // of a sub-menu that offers "Save and Exit", else null
+    const MenuItem* children[51] = {};
 };
 
 s32 cfg_client_init(s32 priority, s32 unused = 0);  // starts the menus

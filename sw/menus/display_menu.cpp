@@ -1,0 +1,61 @@
+// Resolution and refresh rate of the outputs.
+#include "lib/output/raster_std.h"
+#include "libvisout/stand_ins.h"
+#include "sw/menus/main_menu.h"
+#include "zyk/kprintf.h"
+
+namespace mv {
+
+constexpr u32 OUTPUTS = 4;
+
+static s32 refuse(const char* why) {
+    puts(why);
+    return -1;
+}
+
+static s32 dump_outputs(const MenuItem*) {
+    DisplayWallSys::instance().dumpConfig();
+    GfxCanvas::dumpAll();
+    GfxOutMgr::instance().dump();
+    return 0;
+}
+
+static s32 show_canvases(const MenuItem*) {
+    DisplayWallSys::instance().dumpCanvases();
+    return 0;
+}
+
+static s32 set_resolution(const MenuItem*) {
+    puts(" Index | Resolution");
+    puts("-------|-----------");
+    for (u32 i = 0; i < RASTERS; ++i) kprintf("    %2d | %s\n", i, raster_std_entry(i).name);
+    putchar('\n');
+    const u32 output = menu_prompt_uint("Output: ");
+    if (output < 1 || output > OUTPUTS) return refuse("Invalid output!");
+    const u32 raster = menu_prompt_uint("Res: ");
+    if (raster >= RASTERS) return refuse("Invalid res!");
+    DisplayWallSys::instance().setResolution(raster, output - 1);
+    return 0;
+}
+
+static s32 set_refresh_rate(const MenuItem*) {
+    puts(" Index | Refresh");
+    puts("-------|--------");
+    for (u32 i = 0; i < FRAME_RATES; ++i) kprintf("    %2d | %s\n", i, frame_rate_name(i));
+    putchar('\n');
+    const u32 rate = menu_prompt_uint("Refresh rate: ");
+    if (rate >= FRAME_RATES) return refuse("Invalid refresh rate!");
+    DisplayWallSys::instance().setRefreshRate(rate);
+    return 0;
+}
+
+static constexpr MenuItem items[] = {
+    {"Dump Gfxout Info", MenuItem::ACTION, dump_outputs},
+    {"Show Canvas Settings", MenuItem::ACTION, show_canvases},
+    {"Set Resolution", MenuItem::ACTION, set_resolution},
+    {"Set Refresh Rate", MenuItem::ACTION, set_refresh_rate},
+};
+constexpr MenuItem display_menu = {.label = "Display Subsystem",
+                                   .children = {&items[0], &items[1], &items[2], &items[3]}};
+
+}  // namespace mv
