@@ -40,25 +40,11 @@ class TemperatureSensor : public I2cSlave {
     uint8_t _register = 0;
 };
 
-// 256 bytes that remember the last write: the first byte written selects one.
-class RegisterFile : public I2cSlave {
-  public:
-    void start() override { _selecting = true; }
-    bool write(uint8_t byte) override {
-        if (_selecting)
-            _selected = byte;
-        else
-            _bytes[_selected++] = byte;
-        _selecting = false;
-        return true;
-    }
-    uint8_t read() override { return _bytes[_selected++]; }
-
-  private:
-    uint8_t _bytes[256] = {};
-    uint8_t _selected = 0;
-    bool _selecting = true;
-};
+bool RegisterFile::write(uint8_t byte) {
+    (_selecting ? _selected : at(_selected++)) = byte;
+    _selecting = false;
+    return true;
+}
 
 I2cSlave* i2c_slave(unsigned bus, uint8_t address) {
     // clang-format off

@@ -1,7 +1,7 @@
 #include "board/spartan.h"
 
 #include "board/card.h"
-#include "board/i2c_slaves.h"
+#include "board/pluggable_modules.h"
 
 namespace board {
 
@@ -18,12 +18,14 @@ static void configure(RuleRegisters& words, uint32_t index, uint64_t) {
     words.show(STATUS, words.shown(STATUS) | (init & fpgas) << 2);
 }
 
-// ---- The I2C master: a command is executed at once.
-enum : uint32_t { I2C_COMMAND = 40 };
+// ---- The I2C master: a command is executed at once, on the board's bus or that of a cage.
+enum : uint32_t { I2C_COMMAND = 40, I2C_BUS = 41 };
 
 static void transfer(RuleRegisters& words, uint32_t, uint64_t command) {
     constexpr uint32_t DONE = 0x100, FAILED = 0x200;
-    I2cSlave* slave = i2c_slave(2, command & 0xFE);
+    const uint8_t address = command & 0xFE;
+    const auto cage = uint32_t(words.written(I2C_BUS));
+    I2cSlave* slave = cage ? pluggable_module_slave(cage, address) : i2c_slave(2, address);
     uint32_t status = FAILED;
     if (slave) {
         slave->start();

@@ -60,21 +60,25 @@ void hw_set_spartan_word98(u32 a, u32 b) { spartan_write(98, ~(b << 1 | a) & 3);
 
 // ---- The I2C master
 
-static int i2c_transfer(const char* kind, u32 reg, u32 command) {  // the byte read, or an error
+int hw_i2c_transfer(u32 bus, u32 command) {
     enum : u32 { DONE = 0x100, FAILED = 0x200 };
-    spartan_write(I2C_BUS, 0);
+    spartan_write(I2C_BUS, bus);
+    sleep_us(1);
     spartan_write(I2C_COMMAND, command);
     for (int attempt = 0; attempt < 100; ++attempt) {
         sleep_us(1);
         const u32 status = spartan_read(I2C_COMMAND);
-        if (status & FAILED) {
-            kprintf("i2c %s error\n", kind);
-            return HW_I2C_ERROR;
-        }
+        if (status & FAILED) return HW_I2C_ERROR;
         if (status & DONE) return int(status & 0xFF);
     }
-    kprintf("i2c sfp timeout %d\ni2c %s timeout\n", reg, kind);
     return HW_I2C_TIMEOUT;
+}
+
+static int i2c_transfer(const char* kind, u32 reg, u32 command) {
+    const int result = hw_i2c_transfer(0, command);
+    if (result == HW_I2C_TIMEOUT) kprintf("i2c sfp timeout %d\n", reg);
+    if (result < 0) kprintf("i2c %s %s\n", kind, result == HW_I2C_TIMEOUT ? "timeout" : "error");
+    return result;
 }
 
 int hw_i2c_read(u32 device_address, u32 reg) {

@@ -24,6 +24,7 @@ void hw_set_spartan_word98(u32 a, u32 b);
 enum : int { HW_I2C_ERROR = -99, HW_I2C_TIMEOUT = -255 };
 int hw_i2c_read(u32 device_address, u32 reg);
 int hw_i2c_write(u32 device_address, u32 reg, u32 data);
+int hw_i2c_transfer(u32 bus, u32 command);  // silent, on the bus of a cage too
 
 void hw_set_dp_lane_sel(u32 value);
 void hw_dp_reset_all();  // these two take 2 ms
