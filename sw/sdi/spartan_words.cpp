@@ -63,7 +63,7 @@ void hw_set_spartan_word98(u32 a, u32 b) { spartan_write(98, ~(b << 1 | a) & 3);
 int hw_i2c_transfer(u32 bus, u32 command) {
     enum : u32 { DONE = 0x100, FAILED = 0x200 };
     spartan_write(I2C_BUS, bus);
-    sleep_us(1);
+    if (bus) sleep_us(1);  // a cage takes a moment to be connected
     spartan_write(I2C_COMMAND, command);
     for (int attempt = 0; attempt < 100; ++attempt) {
         sleep_us(1);
