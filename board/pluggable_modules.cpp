@@ -7,7 +7,7 @@
 
 namespace board {
 
-constexpr unsigned CAGES = 32, CAGES_OF_BANK = 16;
+constexpr unsigned CAGES = 32;
 
 static void insert_fibre(PluggableModule& m) {
     m.present = true;
@@ -22,8 +22,7 @@ static void insert_fibre(PluggableModule& m) {
 PluggableModule& pluggable_module(unsigned cage) {
     static auto* const modules = [] {
         auto* m = new PluggableModule[CAGES];
-        for (unsigned c = 0; c < fpga_design().banks * CAGES_OF_BANK; ++c)
-            if (c % CAGES_OF_BANK < fpga_design().data_ports) insert_fibre(m[c]);
+        for (unsigned c = 0; c < fpga_design().data_ports; ++c) insert_fibre(m[c]);
         return m;
     }();
     return modules[cage % CAGES];

@@ -1,5 +1,5 @@
-// The cages of the data ports and the modules in them. Each data port has a module for optical fibre; tests
-// pull them and change what they say.
+// The cages of the data ports and the modules in them. Those of the first bank have one for optical fibre
+// each; tests insert and pull modules and change what they say.
 #pragma once
 #include "board/i2c_slaves.h"
 

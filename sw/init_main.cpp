@@ -16,6 +16,7 @@
 #include "net/netutil.h"
 #include "scaler/api/stand_ins.h"
 #include "sw/board_support.h"
+#include "sw/card_status.h"
 #include "sw/cardinfo.h"
 #include "sw/menus/menu.h"
 #include "sw/menus/netcfg.h"

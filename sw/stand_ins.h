@@ -16,7 +16,6 @@ constexpr void vidcfg_init(u32 /*inputs*/) {}
 constexpr void dma_init(int, int, int, int) {}  // priorities of the four channels' interrupts
 constexpr void hw_init() {}
 constexpr void tav_reference_init() {}
-constexpr void card_status_init() {}
 
 // ---- The menus
 constexpr void leddm_start(int /*priority*/) {}

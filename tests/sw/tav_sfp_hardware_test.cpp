@@ -31,8 +31,9 @@ class PluggableModules : public HardwareTest {
 
 TEST_F(PluggableModules, AreReadInTheCageOfTheirPort) {
     run_ready([] {
-        pluggable_module(16 + 11).a0.bytes[2] = 0x21;
-        pluggable_module(16 + 11).a0.bytes[20] = 'X';
+        auto& last = pluggable_module(16 + 11) = pluggable_module(11);
+        last.a0.bytes[2] = 0x21;
+        last.a0.bytes[20] = 'X';
         for (const u32 port : {0, 23}) poll(port);
         EXPECT_EQ(lines(), "sfp0 type change to 1 07\nsfp23 type change to 2 21\n");
         EXPECT_EQ(
