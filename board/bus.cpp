@@ -78,14 +78,25 @@ void PlainRegisters::write(uint64_t offset, unsigned size, uint64_t value) {
         if (offset + i < _size) _bytes[offset + i] = uint8_t(value);
 }
 
-Device& plain_registers(uint64_t size) {
+static uint8_t* fresh_bytes(uint64_t size) {
     void* bytes =
         mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (bytes == MAP_FAILED) {
         std::perror("registers of the card");
         std::abort();
     }
-    return *new PlainRegisters(static_cast<uint8_t*>(bytes), size);
+    return static_cast<uint8_t*>(bytes);
 }
+
+namespace {
+class PlainMemory : public PlainRegisters {
+  public:
+    using PlainRegisters::PlainRegisters;
+    uint8_t* memory() override { return _bytes; }
+};
+}  // namespace
+
+Device& plain_registers(uint64_t size) { return *new PlainRegisters(fresh_bytes(size), size); }
+Device& plain_memory(uint64_t size) { return *new PlainMemory(fresh_bytes(size), size); }
 
 }  // namespace board

@@ -9,6 +9,7 @@
 #include "board/context.h"
 #include "board/core_link.h"
 #include "board/cpu.h"
+#include "board/dma.h"
 #include "board/duart.h"
 #include "board/flash.h"
 #include "board/i2c.h"
@@ -52,6 +53,7 @@ static const Place places[] = {
     {0xE0005000, 0x00000040, local_bus},
     {0xE0008000, 0x00001000, pex1},
     {0xE0009000, 0x00001000, pex2},
+    {0xE0021100, 0x00000200, dma},
     {0xE0040000, 0x00040000, mpic},
     {0xE0041400, 0x00000120, message_registers},
     {0xE0100004, 0x00000004, watchdog},

@@ -12,7 +12,7 @@ class Device {
     // `size` is 1, 2, 4 or 8 bytes; the value is the number that the processor's register holds.
     virtual uint64_t read(uint64_t offset, unsigned size) = 0;
     virtual void write(uint64_t offset, unsigned size, uint64_t value) = 0;
-    // Memory that the firmware may read in place, or null.
+    // Memory that firmware and bus masters may use in place, or null.
     virtual uint8_t* memory() { return nullptr; }
 };
 
@@ -23,11 +23,14 @@ class PlainRegisters : public Device {
     uint64_t read(uint64_t offset, unsigned size) override;
     void write(uint64_t offset, unsigned size, uint64_t value) override;
 
-  private:
+  protected:
     uint8_t* _bytes;  // big-endian, so that accesses of different widths agree
+
+  private:
     uint64_t _size;
 };
 // With bytes of their own, which cost the host no memory before they are used; never destroyed.
 Device& plain_registers(uint64_t size);
+Device& plain_memory(uint64_t size);  // bus masters use it in place
 
 }  // namespace board

@@ -12,7 +12,7 @@ static constexpr void (*subjects[])(RuleRegisters& bank) = {
 
 struct Fpga {
     explicit Fpga(unsigned bank)
-        : registers(bank, 8), modules(bank, 4), memory(plain_registers(FPGA_MEMORY_BYTES)) {
+        : registers(bank, 8), modules(bank, 4), memory(plain_memory(FPGA_MEMORY_BYTES)) {
         for (const auto subject : subjects) subject(registers);
         fpga_reconfiguration(modules);
         function.add_bar(0x10, PciFunction::MEMORY, FPGA_REGISTERS_BYTES, registers);

@@ -1,6 +1,7 @@
 #include "board/spartan.h"
 
 #include "board/card.h"
+#include "board/dma.h"
 #include "board/pluggable_modules.h"
 
 namespace board {
@@ -51,6 +52,7 @@ RuleRegisters& spartan() {
             {DATA + 1, 0, configure},
             {DATA + 2, 0, configure},
             {PROGRAM, 3, program},
+            {14, 0, [](RuleRegisters&, uint32_t, uint64_t) { dma_start_chain(); }},
             {I2C_COMMAND, 0, transfer},
             {48, 0},  // LEDs when written, a UART's data when read
             {49, 0},

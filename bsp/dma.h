@@ -20,6 +20,9 @@ void dma_direct(u32 channel, mm_paddr_t source, mm_paddr_t destination, u32 byte
                 dma_mode mode = DMA_TO_BLOCK);
 void dma_chain_start(u32 channel, mm_paddr_t first_descriptor, u32 fpga);  // the FPGA that sets the pace
 
+// The word before an address, in a channel's registers and in descriptors: plain memory accesses.
+constexpr u32 dma_attributes(mm_paddr_t address) { return 0x00040000 | (u32(address >> 32) & 0xF); }
+
 bool dma_wait(u32 channel);  // for the end of the last transfer; false: it failed
 u32 dma_status(u32 channel);
 

@@ -7,8 +7,9 @@
 namespace mv {
 
 constexpr void init_asid_space() {}
+class AsidSpaceInterface;
 struct AsidMgr {
-    static void init() {}
+    static void init(AsidSpaceInterface& /*space*/) {}
 };
 struct VideoManager {
     static void start(u32 /*outputs*/, int /*priority*/) {}

@@ -18,6 +18,7 @@
 #include "sw/board_support.h"
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"
+#include "sw/frame_buffer_map.h"
 #include "sw/menus/menu.h"
 #include "sw/menus/netcfg.h"
 #include "sw/retimers.h"
@@ -27,6 +28,7 @@
 #include "sw/sdi/visin_hardware.h"
 #include "sw/sdi/visout_hardware.h"
 #include "sw/stand_ins.h"
+#include "sw/tav_dma.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
@@ -163,7 +165,7 @@ static constexpr start_step normal_steps[] = {
     own_text([] { fpga_ddr3_check(); }),
     own_text(check_fpgas),
     {starting, "ASID Allocator", init_asid_space},
-    own_text([] { dma_init(11, 6, 11, 11); }),
+    own_text([] { dma_init({11, 6, 11, 11}); }),
     own_text([] { starting("Video Manager"); VideoManager::start(cardinfo_num_video_outputs(), 22); }),
     {starting, "Input HW", visin_hw_init},
     {starting, "TAV HW", hw_init},
@@ -173,7 +175,7 @@ static constexpr start_step normal_steps[] = {
     {starting, "DP HW", [] { dp_init(hw_dp_link_value()); }},
     // What the displays show
     {starting, "Visin Settings", visinit_init},
-    {plain, "Initializing ASID Manager", AsidMgr::init},
+    {plain, "Initializing ASID Manager", [] { AsidMgr::init(asid_space()); }},
     {starting, "Image System", ImageManifest::init},
     {starting, "Font System", font_system_init},
     {starting, "Backgrounds", Background::allocBuffers},

@@ -28,9 +28,9 @@ void dma0_desc_gen(const void* source, u32 bytes_per_line, u32 height, u32 outpu
 void dma0_start(u32 output_num);  // does nothing unless descriptors were added since the last start
 
 // Places where a build with other displays would have something to do.
-constexpr void dma0_noop_a(u32 /*output*/) {}                           // before an output's canvas is drawn
-constexpr void dma0_noop_b() {}                                         // before and
-constexpr void dma0_noop_c() {}                                         // after dma0_start
+constexpr void dma0_noop_a(u32 /*output*/) {}  // a wait for the output's pixels to have left
+constexpr void dma0_noop_b() {}                // before and
+constexpr void dma0_noop_c() {}                // after dma0_start
 constexpr void dma0_noop_d(const void* /*commands*/, u32 /*count*/) {}  // window commands of either buffer
 constexpr void dma0_noop_e(const void* /*commands*/, u32 /*count*/) {}
 

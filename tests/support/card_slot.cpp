@@ -1,5 +1,7 @@
 #include "tests/support/card_slot.h"
 
+#include <utility>
+
 #include "fs/file_sys_handler.h"
 #include "fs/ioxpt.h"
 #include "fs/media.h"
@@ -16,10 +18,15 @@ pex_controller* controller(u64 map_size) {
     return pex_register_controller(0x9000, 0x00100000, 0xCC8, 0xCE8, 0xD08);
 }
 
+void scan_pci() {
+    if (static bool scanned; std::exchange(scanned, true)) return;
+    mpc86xx_pex_config(controller());
+}
+
 void attach_slot() {
     ioxpt_init();
     FileSysHandler::init(0, 0);
-    mpc86xx_pex_config(controller());
+    scan_pci();
     PCI::tag_t tag;
     pci_find_device(&tag, 0x0680, 0x1095, 0);
     sii0680_attach(tag);

@@ -7,6 +7,7 @@ namespace mv {
 // The second PCI Express controller, ready to be configured, and an address map as large as `map_size`.
 pex_controller* controller(u64 map_size = 0x10'00000000);
 
+void scan_pci();     // once, as benchmarks share a card
 void attach_slot();  // from the PCI scan to the channel's thread, which looks for a card
 void mount_slot();   // "card1"; waits for it
 
