@@ -7,9 +7,14 @@
 
 namespace mv {
 
+// One that "cf:" names can be opened with.
+struct card_devfile_t : devfile_t {
+    card_devfile_t() { state.handle = &handle; }
+    fs_handle handle;
+};
+
 class EFileBuf final : public FileBuf {
   public:
-    EFileBuf() { _file.state.handle = &_handle; }
     ~EFileBuf() { close(); }
 
     int open(const char* path, char mode);  // '\' is as good as '/'; 'w' starts an empty file
@@ -19,11 +24,11 @@ class EFileBuf final : public FileBuf {
   private:
     int read_at(u32 offset, void* buffer, u32 n) override { return devfile_read(&_file, offset, buffer, n); }
     int write_at(u32 offset, const void* data, u32 n) override {
+        _file.handle.seek(offset, 0);  // the card takes all data where its handle is
         return devfile_write(&_file, offset, data, n);
     }
 
-    fs_handle _handle;
-    devfile_t _file;
+    card_devfile_t _file;
 };
 
 class EFileStream final : public ZAQFile {

@@ -66,4 +66,14 @@ class ZAQFilesys {
     MutexBase* _lock = nullptr;
 };
 
+class filesys_guard {
+  public:
+    explicit filesys_guard(ZAQFilesys* fs) : _fs(fs) { fs->lock(); }
+    ~filesys_guard() { _fs->unlock(); }
+    filesys_guard(const filesys_guard&) = delete;
+
+  private:
+    ZAQFilesys* _fs;
+};
+
 }  // namespace mv
