@@ -70,7 +70,7 @@ struct sample_slot {
         minPct = maxPct = -1;
     }
 };
-constinit sample_slot samples[100];
+constinit sample_slot samples[100] = {};
 
 s32 lastOpenedSample = -1;
 u32 openSampleCount;
