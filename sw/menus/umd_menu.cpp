@@ -1,5 +1,4 @@
 // Under-monitor displays: who sets them, and what they show.
-#include <cstring>
 #include <iterator>
 
 #include "lib/util/utf8.h"
@@ -30,10 +29,10 @@ static s32 show_readers(const MenuItem*) {
     return 0;
 }
 
-// Asks for an id; false when there is none like it.
-static bool ask_record(u32& id, UmdRecord& record) {
+// False when there is none like it.
+static bool ask_id(u32& id) {
     id = menu_prompt_uint("Protocol id (zero based) > ");
-    if (umd_record_get(id, &record, true) == 0) return true;
+    if (id < UMD_IDS) return true;
     puts("Invalid protocol id!");
     return false;
 }
@@ -41,7 +40,8 @@ static bool ask_record(u32& id, UmdRecord& record) {
 static s32 print_state(const MenuItem*) {
     u32 id;
     UmdRecord record;
-    if (!ask_record(id, record)) return -1;
+    if (!ask_id(id)) return -1;
+    umd_record_get(id, &record, true);
     kprintf("\nUMD %d\n\n", id);
     kprintf("flash period:       %d\n", record.flash_period);
     kprintf("tally flash period: %d\n", record.tally_flash_period);
@@ -66,36 +66,52 @@ static void apply_to(u32 id, const UmdUpdate& update) {
     umd_select_set(id, 0, mask);
 }
 
-// Applying an update always writes the text: it begins with the one that is there.
-static s32 change_first_line(void (*change)(UmdUpdate& update)) {
-    u32 id;
-    UmdRecord record;
-    if (!ask_record(id, record)) return -1;
+static UmdUpdate first_line_update() {
     UmdUpdate update;
     umd_update_clear_flags(&update);
     umd_update_init(&update);
     update.line_select[0] = 1;
+    return update;
+}
+
+// An update always writes the text, so this one has what is there.
+static UmdUpdate first_line_update(u32 id) {
+    UmdRecord record;
+    umd_record_get(id, &record, true);
+    UmdUpdate update = first_line_update();
     const int length = u32_array_length(record.umd_line0, UMD_LINE_CELLS);
     update.text_length = u32(utf32_to_utf8(record.umd_line0, length, update.text, sizeof update.text));
-    change(update);
+    return update;
+}
+
+static s32 set_line(const MenuItem*) {
+    u32 id;
+    if (!ask_id(id)) return -1;
+    UmdUpdate update = first_line_update();
+    kprintf("\nText > ");
+    update.text_length = menu_read_line(update.text, sizeof update.text);
     apply_to(id, update);
     return 0;
 }
 
-static s32 set_line(const MenuItem*) {
-    return change_first_line([](UmdUpdate& update) {
-        kprintf("\nText > ");
-        update.text_length = menu_read_line(update.text, sizeof update.text);
-    });
-}
 static s32 set_colour(const MenuItem*) {
-    return change_first_line([](UmdUpdate& update) {
-        update.color = s32(menu_prompt_uint("Colour > ") * 0x55);  // the same code four times
-    });
+    u32 id;
+    if (!ask_id(id)) return -1;
+    const u32 colour = menu_prompt_uint("Colour > ");
+    UmdUpdate update = first_line_update(id);
+    update.color = s32(colour * 0x55);  // the same code four times
+    apply_to(id, update);
+    return 0;
 }
+
 static s32 set_justification(const MenuItem*) {
-    return change_first_line(
-        [](UmdUpdate& update) { update.justification[0] = s32(menu_prompt_uint("Justification > ")); });
+    u32 id;
+    if (!ask_id(id)) return -1;
+    const u32 justification = menu_prompt_uint("Justification > ");
+    UmdUpdate update = first_line_update(id);
+    update.justification[0] = s32(justification);
+    apply_to(id, update);
+    return 0;
 }
 
 static constexpr MenuItem items[] = {

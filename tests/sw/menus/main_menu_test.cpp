@@ -118,9 +118,11 @@ umd line 1
   text:   ")"},
     {"3/1/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
     {"3/2/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
-    {"3/2/7/CAM 1/", "\n\nText > CAM 1\n\n ---"},
-    {"3/3/7/2/", "\nColour > 2\n\n ---"},
-    {"3/4/7/1/", "\nJustification > 1\n\n ---"},
+    {"3/2/7/CAM 1/", "> 7\n\nText > CAM 1\n"},
+    {"3/3/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
+    {"3/4/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
+    {"3/3/7/2/", "> 7\nColour > 2\n"},
+    {"3/4/7/1/", "> 7\nJustification > 1\n"},
 };
 
 TEST_F(MainMenuTest, ShowsItsPages) {
