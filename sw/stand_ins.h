@@ -13,7 +13,6 @@ struct SourceManager {
 constexpr void vidcfg_init(u32 /*inputs*/) {}
 
 // ---- The hardware layer
-constexpr void hw_init() {}
 constexpr void tav_reference_init() {}
 
 // ---- The menus
