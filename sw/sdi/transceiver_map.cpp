@@ -8,8 +8,7 @@
 
 namespace mv {
 
-// What a transceiver can carry, numbered as the FPGA does it. One can receive for a port and send for
-// another.
+// What a transceiver can carry, by the FPGA's numbers. One can receive for a port and send for another.
 enum : u32 { DP_TX = 6, PCIE = 7, NOTHING = 8 };
 static constexpr struct {
     const char* name;
@@ -38,7 +37,8 @@ struct carried_port {
 struct transceiver {
     carried_port rx, tx;
 };
-enum : u32 { NUM_MGT_TOTAL = 36, SECOND_CONTROLLER = 18 };  // which has the transceivers from there on
+enum : u32 { NUM_MGT_TOTAL = 36, PCIE_MGT = 18 };
+constexpr u32 SECOND_CONTROLLER = 18;  // has the transceivers from there on
 
 // ---- What the FPGA tells
 
@@ -87,7 +87,7 @@ void TransceiverMap::print(kind_t kind, u32 count) const {
 void TransceiverMap::init(u32 max_sdi_rx) {
     const u64 answer = fpga_read({0, ANSWER});
     transceiver mgts[NUM_MGT_TOTAL];
-    mgts[18].rx = {PCIE, 4};
+    mgts[PCIE_MGT].rx = {PCIE, 4};
     for (const u32 kind : {u32(XGE), u32(SDI_RX), u32(SDI_TX), u32(ICON), u32(DP_TX)})
         query(mgts, kind, count_of(kind, answer));
     kprintf("ch num x=%lu i=%lu st=%lu sr=%lu dp4t=%lu 0x%016llx\n", count_of(XGE, answer),

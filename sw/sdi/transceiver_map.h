@@ -8,16 +8,16 @@ namespace mv {
 class TransceiverMap {
   public:
     enum kind_t : u32 { XGE, ICON, SDI_TX, SDI_RX, KINDS };  // data ports, interlinks, video
-    struct place {
+    struct place {  // an SDI transmitter's PLL has the next logical channel
         static constexpr u32 NOWHERE = ~0u;
-        u32 gxb = 0,
-            lch = NOWHERE;  // controller and its logical channel; an SDI transmitter's PLL has the next
+        u32 gxb = 0, lch = NOWHERE;  // reconfiguration controller and logical channel
         bool operator==(const place&) const = default;
     };
 
     void init(u32 max_sdi_rx);  // prints what it finds
 
     u32 per_bank(kind_t kind) const { return _per_bank[kind]; }
+    // Nowhere when the bank has fewer ports.
     place at(kind_t kind, u32 port) const { return _places[kind][checked(kind, port)]; }
 
   private:

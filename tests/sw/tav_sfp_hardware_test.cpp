@@ -43,6 +43,9 @@ TEST_F(PluggableModules, AreReadInTheCageOfTheirPort) {
             shown(23),
             "SFP Copper\t(PWR: -3 ID: 03 Con: 0x0021 Vendor: XULTIVIEWER     Part Num: SFP-10G-SR      )\n");
         EXPECT_EQ(sfp_module_media(23), SFP_COPPER);
+        sfp_tables_init();
+        EXPECT_EQ(shown(23), "Unknown\t(PWR: -99 ID: 00 Con: 0x0000 Vendor: " + std::string(16, ' ') +
+                                 "Part Num: " + std::string(16, ' ') + ")\n");
     });
 }
 
