@@ -127,6 +127,12 @@ TEST_F(Transceivers, ShowTheEyesOfTheirPorts) {
         xcvr().sdiCheckEye(30, 1, 32, 64);
         EXPECT_TRUE(lines().starts_with("..\n..63\n..01\nSuperimposed Eye\n.63\n.01\n")) << lines();
         EXPECT_EQ(xcvr().getEyeRateBand(11), 2u) << "of the port that was last";
+        clear_console();
+        board::fpga_registers(1).show(0x20800, 6);  // port 13 has no link
+        xcvr().CheckEye(13, 1, 32, 64);
+        xcvr().CheckEye(14, 1, 32, 64);
+        EXPECT_TRUE(lines().starts_with("..\n..63\n")) << lines();
+        EXPECT_TRUE(printed("##63"));
     });
 }
 
