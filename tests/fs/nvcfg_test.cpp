@@ -257,6 +257,32 @@ TEST_F(NvcfgTest, TriesAgainAfterAWhileWhenTheFlashRefuses) {
     });
 }
 
+TEST_F(NvcfgTest, NeverErasesBothBlocksAtOnce) {
+    board::flash_fit(board::C3_16M);  // one erase block holds both
+    run([] {
+        begin();
+        store(1, "kept");
+        for (const char c : {'a', 'b', 'c', 'd', 'e'}) {
+            store(2, Bytes(20000, c));
+            nvcfg_flush();
+        }
+        EXPECT_EQ(settings()[2], Bytes(20000, 'e'));
+        reload();
+        EXPECT_EQ(settings()[1], "kept");
+        EXPECT_EQ(settings()[2], Bytes(20000, 'c')) << "there was no room for more";
+
+        // Their small blocks are where smaller stores have their default place.
+        nv_reinit(cache, 0x4000, 0);
+        for (const char c : {'a', 'b', 'c', 'd', 'e'}) {
+            store(3, Bytes(5000, c));
+            nvcfg_flush();
+        }
+        nv_reinit(cache, 0x4000, 0);
+        EXPECT_EQ(settings(), (Settings{{3, Bytes(5000, 'e')}}));
+        EXPECT_EQ(board::flash_bytes()[0x10000], 0xF8);
+    });
+}
+
 // ---- What is on the flash
 
 Bytes record(u8 state, u16 id, const Bytes& data, int wrong = 0) {
