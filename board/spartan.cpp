@@ -41,6 +41,18 @@ static void transfer(RuleRegisters& words, uint32_t, uint64_t command) {
     words.show(I2C_COMMAND, status);
 }
 
+// ---- The display at the card's edge
+constexpr unsigned SIDE = 5, HALF = 4 * SIDE;  // dots of a character, each way, and of four in a row
+static bool lit[64][256];                      // by column address and row
+
+static void light(RuleRegisters&, uint32_t, uint64_t word) {
+    lit[word >> 16 & 63][word >> 8 & 0xFF] = word & 0xFF;
+}
+bool card_edge_dot(unsigned character, unsigned x, unsigned y) {
+    const unsigned column = character * SIDE + y;
+    return lit[column < HALF ? 32 + column : column - HALF][x];
+}
+
 RuleRegisters& spartan() {
     static auto* const words = [] {
         constexpr uint64_t VERSION = 17, BUTTONS_UP = 0x700;
@@ -58,6 +70,7 @@ RuleRegisters& spartan() {
             {49, 0},
             {56, 0},  // clock mode when written; read: a reference is locked,
             {57, 0},  // and its measure
+            {64, 0, light},
         });
         return w;
     }();

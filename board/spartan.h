@@ -7,4 +7,7 @@ namespace board {
 
 RuleRegisters& spartan();
 
+// What the display at the card's edge shows: eight characters of five by five dots, from the upper left.
+bool card_edge_dot(unsigned character, unsigned x, unsigned y);
+
 }  // namespace board

@@ -2,6 +2,7 @@
 // out of here.
 #pragma once
 #include "lib/util/types.h"
+#include "zyk/kprintf.h"
 
 namespace mv {
 
@@ -23,8 +24,9 @@ struct AnalogClock {
 };
 struct LayoutMgr {
     static void init(u32 /*objects*/) {}
-    static int setLayout(u32 /*display*/, u32 /*length*/, const char* /*json*/, u32 /*scaling*/,
-                         u32 /*errors*/, char* /*error*/) {
+    static int setLayout(u32 /*display*/, const char* /*json*/, u32 /*length*/, u32 /*scale_mode*/,
+                         char* /*errors*/, u32 /*size*/) {
+        puts("Layouts are not there yet");
         return -1;
     }
 };

@@ -19,6 +19,7 @@
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"
 #include "sw/frame_buffer_map.h"
+#include "sw/leddm/leddm.h"
 #include "sw/menus/menu.h"
 #include "sw/menus/netcfg.h"
 #include "sw/retimers.h"

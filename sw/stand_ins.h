@@ -15,7 +15,4 @@ constexpr void vidcfg_init(u32 /*inputs*/) {}
 // ---- The hardware layer
 constexpr void tav_reference_init() {}
 
-// ---- The menus
-constexpr void leddm_start(int /*priority*/) {}
-
 }  // namespace mv

@@ -41,15 +41,18 @@ class PanelAction {
 
 // The same over plain functions, which may be set later.
 struct PanelFunctionGetter final : PanelGetter {
-    s32 (*function)(u32 position) = nullptr;
+    explicit PanelFunctionGetter(s32 (*f)(u32 position) = nullptr) : function(f) {}
+    s32 (*function)(u32 position);
     s32 get(u32 position) override { return function(position); }
 };
 struct PanelFunctionSetter final : PanelSetter {
-    s32 (*function)(u32 position, s32 value) = nullptr;
+    explicit PanelFunctionSetter(s32 (*f)(u32 position, s32 value) = nullptr) : function(f) {}
+    s32 (*function)(u32 position, s32 value);
     s32 set(u32 position, s32 value) override { return function(position, value); }
 };
 struct PanelFunctionAction final : PanelAction {
-    s32 (*function)() = nullptr;
+    explicit PanelFunctionAction(s32 (*f)() = nullptr) : function(f) {}
+    s32 (*function)();
     s32 run() override { return function(); }
 };
 
