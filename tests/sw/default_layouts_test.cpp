@@ -4,6 +4,7 @@
 
 #include "board/flash.h"
 #include "fs/archive.h"
+#include "fs/flash.h"
 #include "tests/support/started_card.h"
 #include "tools/archive.h"
 
@@ -39,6 +40,7 @@ TEST_F(DefaultLayouts, AreRefusedWithAReason) {
         {1, 2, "Error: could not load default layout!\n"},
     };
     run([] {
+        flash_init(0xF0000000, 0);
         std::ranges::copy(tools::make_archive({{"layout_fullscreen.json", {}}}),
                           board::flash_bytes() + ARCHIVE_OFFSET);
         for (const auto& c : cases)
