@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "lib/util/format.h"
+#include "lib/util/text.h"
 #include "sw/cardinfo.h"
 #include "sw/leddm/leddm_menu.h"
 #include "sw/leddm/panel_display.h"
@@ -43,7 +44,7 @@ class Button {
 
 static void compose_text(char* text, u32 size) {
     if (leddm_reboot_needed) {
-        ksnprintf(text, size, "%s   ", "PLEASE REBOOT CARD");
+        strrcpy(text, "PLEASE REBOOT CARD   ", size);
         return;
     }
     char address[16];

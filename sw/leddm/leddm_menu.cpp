@@ -1,5 +1,6 @@
 #include "sw/leddm/leddm_menu.h"
 
+#include "sw/board_support.h"
 #include "sw/default_layouts.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"
@@ -54,7 +55,9 @@ static PanelSubMenu net("NET", net_items, &display);
 static constexpr PanelChoice no_yes[] = {{0, "NO"}, {1, "YES"}};
 static PanelFunctionGetter get_no([](u32) { return 0; });
 static PanelFunctionSetter reboot_card([](u32, s32 yes) {
-    if (yes == 1) panic("reboot at the card's edge");
+    if (yes != 1) return 0;
+    if (!upgrade_in_progress) panic("reboot at the card's edge");
+    board_reset();  // which refuses and says why
     return 0;
 });
 static PanelChoiceItem reboot("REBT", nullptr, no_yes, 2, &reboot_card, &get_no, &display);

@@ -2,6 +2,7 @@
 #include "sw/leddm/leddm.h"
 
 #include "board/spartan.h"
+#include "sw/board_support.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"
 #include "tests/support/hardware_test.h"
@@ -206,10 +207,14 @@ TEST_F(CardEdge, CountsOnWhileAButtonIsHeld) {
     });
 }
 
-TEST_F(CardEdge, ResetsTheCardOnRequest) {
+TEST_F(CardEdge, ResetsTheCardOnRequestButNotDuringAnUpgrade) {
     expect_panic("reboot", [] {
         start();
+        upgrade_in_progress = true;
         for (const Button button : {SELECT, DOWN, SELECT, UP, SELECT}) press(button);
+        EXPECT_EQ(label(), "REBT");
+        upgrade_in_progress = false;
+        for (const Button button : {SELECT, UP, SELECT}) press(button);
     });
 }
 
