@@ -1,5 +1,7 @@
 #include "lib/util/dolby_text.h"
 
+#include <cstring>
+
 #include "lib/util/format.h"
 #include "lib/util/number.h"
 
@@ -179,9 +181,8 @@ const char* dolby_channel_label(u32 configuration, u32 channel) {
 
 const char* dolby_channel_label_short(u32 configuration, u32 channel) {
     const char* label = dolby_channel_label(configuration, channel);
-    const char* const first = dolby_channel_label(configuration, 3);
-    const bool large = first[0] == '0' && first[1] == 'L';  // "0LFE": 5.1 and more
-    return large && label[0] == '0' ? label + 1 : label;
+    const bool has_lfe = strcmp(dolby_channel_label(configuration, 3), "0LFE") == 0;  // 5.1 and 7.1
+    return has_lfe && label[0] == '0' ? label + 1 : label;
 }
 
 const char* dolby_channel_label_of(const u8 bytes[1], u32 channel) {

@@ -186,8 +186,8 @@ int format_hour_min_sec(u32 value, char* buffer, u32 size) {
     return print(buffer, size, "%d:%02d:%02d", bits(value, 6, 63), bits(value, 12, 63), bits(value, 0, 63));
 }
 
-// Line 21 sends six bits at a time, here packed from the top: minute, hour, day, month, then weekday and
-// year. The bits above an hour, a day or a month are flags.
+// Line 21 sends six bits at a time, here packed from the top: minute, hour, day, month, weekday (three bits),
+// year; the time zone has the last seven. The bits above an hour, a day or a month are flags.
 int xds_time_text(const u8 bytes[3], char* buffer, u32 size) {
     const u32 v = u32(bytes[0]) << 16 | load_be16(bytes + 1);
     if (!v) return print(buffer, size, "");
