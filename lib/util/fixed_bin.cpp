@@ -4,22 +4,18 @@
 
 namespace mv {
 
-#define CHECK(function)                                     \
-    assert_in(function, bin != NULL);                       \
-    assert_in(function, binElemSize > sizeof(fbin_elem_t)); \
-    assert_in(function, numBinElems > 0)
-
 FixedBin::FixedBin(void* bin, u32 binElemSize, u32 numBinElems) {
-    CHECK("FixedBin::FixedBin(void*, unsigned int, unsigned int)");
-    link_all(bin, binElemSize, numBinElems);
+    link_all("FixedBin::FixedBin(void*, unsigned int, unsigned int)", bin, binElemSize, numBinElems);
 }
 
 void FixedBin::init(void* bin, u32 binElemSize, u32 numBinElems) {
-    CHECK("void FixedBin::init(void*, unsigned int, unsigned int)");
-    link_all(bin, binElemSize, numBinElems);
+    link_all("void FixedBin::init(void*, unsigned int, unsigned int)", bin, binElemSize, numBinElems);
 }
 
-void FixedBin::link_all(void* bin, u32 binElemSize, u32 numBinElems) {
+void FixedBin::link_all(const char* caller, void* bin, u32 binElemSize, u32 numBinElems) {
+    assert_in(caller, bin != NULL);
+    assert_in(caller, binElemSize > sizeof(fbin_elem_t));
+    assert_in(caller, numBinElems > 0);
     _numBinElems = numBinElems;
     _freeHead = _usedHead = _usedTail = nullptr;
     _usedCount = 0;
@@ -53,9 +49,11 @@ void FixedBin::insert(fbin_elem_t* elem, u32 index) {
 
 void FixedBin::free(fbin_elem_t* elem) {
     if (!elem) return;
-    (elem->prev ? elem->prev->next : _usedHead) = elem->next;
-    (elem->next ? elem->next->prev : _usedTail) = elem->prev;
-    --_usedCount;
+    if (elem->prev || elem == _usedHead) {  // else it was never inserted
+        (elem->prev ? elem->prev->next : _usedHead) = elem->next;
+        (elem->next ? elem->next->prev : _usedTail) = elem->prev;
+        --_usedCount;
+    }
     push_free(elem);
 }
 

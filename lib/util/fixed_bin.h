@@ -29,7 +29,7 @@ class FixedBin {
     static fbin_elem_t* prev(const fbin_elem_t* elem) { return elem->prev; }
 
   private:
-    void link_all(void* bin, u32 binElemSize, u32 numBinElems);
+    void link_all(const char* caller, void* bin, u32 binElemSize, u32 numBinElems);
     void push_free(fbin_elem_t* elem);
 
     u32 _numBinElems;

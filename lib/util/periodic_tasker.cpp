@@ -15,7 +15,7 @@ int PeriodicTasker::wait(bool* timedOut, bool* triggered) {
         timeout_complete(&delay);
         *timedOut = true;
         *triggered = _pending;
-        _pending = false;
+        if (*triggered) _pending = false;  // a trigger that comes right now is kept
     } else {
         timeout_cancel(&delay);
     }

@@ -25,7 +25,7 @@ plist* plistInitList(plist* list, plist_pool* pool) {
 
 plist_elem* plistPoolAlloc(plist_pool* pool, void*) {
     const u32 next = pool->lastIndex + 1;
-    if (next > 1 && next < pool->capacity && !pool->storage[next].data) {
+    if (pool->lastIndex && next < pool->capacity && !pool->storage[next].data) {
         pool->lastIndex = next;
         return &pool->storage[next];
     }
@@ -158,6 +158,7 @@ bool plistIsEmpty(const plist* plist) {
 
 plist_elem* plistFind(const plist* plist, const void* data) {
     NOT_NULL("plistFind", plist);
+    NOT_NULL("plistFind", data);
     plist_elem* elm = plist->head;
     while (elm && elm->data != data) elm = elm->next;
     return elm;

@@ -6,14 +6,12 @@
 
 namespace mv {
 
-static const char* given(const char* text) { return text ? text : ""; }
-
 void print_quad(const u8* bytes, const char* prefix, const char* suffix) {
-    kprintf("%s[%d %d %d %d]%s", given(prefix), bytes[0], bytes[1], bytes[2], bytes[3], given(suffix));
+    kprintf("%s[%d %d %d %d]%s", prefix, bytes[0], bytes[1], bytes[2], bytes[3], suffix);
 }
 
 void print_pair(const s32* words, const char* prefix, const char* suffix) {
-    kprintf("%s[%d %d]%s", given(prefix), words[0], words[1], given(suffix));
+    kprintf("%s[%d %d]%s", prefix, words[0], words[1], suffix);
 }
 
 void print_bits(u32 mask, u32 n, const char* prefix, const char* suffix) {
@@ -27,10 +25,10 @@ static void print_bytes(u32 count, const u8* bytes, const char* separator) {
 }
 
 void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char* suffix) {
-    kprintf("%s", given(prefix));
+    kprintf("%s", prefix);
     if (count == 0) kprintf("none");
     print_bytes(count, bytes, ", ");
-    kprintf("%s", given(suffix));
+    kprintf("%s", suffix);
 }
 
 void print_hex_list(u32 count, const u8* bytes) {

@@ -32,6 +32,8 @@ TEST(FixedBin, KeepsItsUsedElementsInOrder) {
     EXPECT_EQ(bin.last(), c);
     EXPECT_EQ(FixedBin::prev(c), a);
     EXPECT_EQ(FixedBin::next(c), nullptr);
+    bin.free(bin.alloc());  // never inserted
+    EXPECT_EQ(bin.at(1), c);
     bin.free(a);
     bin.free(c);
     EXPECT_TRUE(bin.empty());

@@ -16,8 +16,10 @@ TEST_F(PrintTest, SmallValuesAsLines) {
         const s32 words[] = {1920, -1};
         const u32 text[] = {'a', 0x1F600 + 'b', 0, 'c'};
         print_quad(bytes, "from ", "\n");
-        print_pair(words, nullptr, "\n");
+        print_pair(words, "", "\n");
         print_bits(0b1101, 4, "bits", "");
+        print_bits(1, 2, nullptr, nullptr);
+        puts("");
         print_bytes_hex(3, bytes, "<", ">\n");
         print_bytes_hex(0, bytes, "<", ">\n");
         print_hex_list(3, bytes);
@@ -33,7 +35,7 @@ TEST_F(PrintTest, SmallValuesAsLines) {
     EXPECT_EQ(lines(),
               "from [10 0 255 1]\n"
               "[1920 -1]\n"
-              "bits\n1101\n"
+              "bits\n1101\n01\n"
               "<0A, 00, FF>\n"
               "<none>\n"
               "[0A,00,FF]\n"
