@@ -53,6 +53,20 @@ bool card_edge_dot(unsigned character, unsigned x, unsigned y) {
     return lit[column < HALF ? 32 + column : column - HALF][x];
 }
 
+// ---- The house references: one input is selected, and the card locks to what is on it.
+enum : uint32_t { SELECT_REFERENCE = 16, LOCKED = 56, MEASURE = 57 };
+static uint32_t references[2];
+
+static void select_reference(RuleRegisters& words, uint32_t, uint64_t selection) {
+    const uint32_t measure = references[selection == 2];
+    words.show(LOCKED, measure != 0);
+    words.show(MEASURE, measure);
+}
+void connect_reference(unsigned input, uint32_t measure) {
+    references[input] = measure;
+    select_reference(spartan(), SELECT_REFERENCE, spartan().written(SELECT_REFERENCE));
+}
+
 RuleRegisters& spartan() {
     static auto* const words = [] {
         constexpr uint64_t VERSION = 17, BUTTONS_UP = 0x700;
@@ -68,9 +82,10 @@ RuleRegisters& spartan() {
             {I2C_COMMAND, 0, transfer},
             {48, 0},  // LEDs when written, a UART's data when read
             {49, 0},
-            {56, 0},  // clock mode when written; read: a reference is locked,
-            {57, 0},  // and its measure
             {64, 0, light},
+            {SELECT_REFERENCE, 0, select_reference},
+            {LOCKED, 0},   // the clock mode when written,
+            {MEASURE, 0},  // and whether outputs follow the reference
         });
         return w;
     }();

@@ -10,4 +10,8 @@ RuleRegisters& spartan();
 // What the display at the card's edge shows: eight characters of five by five dots, from the upper left.
 bool card_edge_dot(unsigned character, unsigned x, unsigned y);
 
+// Puts a house reference on input 0 or 1. The card measures the length of its fields: 50 Hz give about 11300,
+// 59.94 Hz 9400. 0: nothing is connected.
+void connect_reference(unsigned input, uint32_t measure);
+
 }  // namespace board

@@ -25,6 +25,7 @@
 #include "sw/retimers.h"
 #include "sw/sdi/fpga_capabilities.h"
 #include "sw/sdi/fpga_start.h"
+#include "sw/sdi/genlock.h"
 #include "sw/sdi/spartan_words.h"
 #include "sw/sdi/tav_hardware.h"
 #include "sw/sdi/visin_hardware.h"

@@ -1,4 +1,4 @@
-// Stands in for what the firmware's core and the hardware layer don't do yet. Whoever builds a piece of it
+// Stands in for what the firmware's core doesn't do yet. Whoever builds a piece of it
 // takes its names out of here.
 #pragma once
 #include "lib/util/types.h"
@@ -11,8 +11,5 @@ struct SourceManager {
     static void init() {}
 };
 constexpr void vidcfg_init(u32 /*inputs*/) {}
-
-// ---- The hardware layer
-constexpr void tav_reference_init() {}
 
 }  // namespace mv
