@@ -177,4 +177,17 @@ int qosl_lex(qosl_position& at, const char* text, u32 length, token_t* token) {
     return int(p - text);
 }
 
+int qosl_lex_string(qosl_string& state, const char* text, token_t* token) {
+    if (!state.source) {
+        state.source = state.cursor = text;
+        state.end = text + strlen(text);
+    }
+    if (text != state.source) return -1;
+    state.cursor = qosl_skip(state, state.cursor, state.end);
+    const int consumed = qosl_lex(state, state.cursor, u32(state.end - state.cursor), token);
+    if (consumed < 0) return -1;
+    state.cursor += consumed;
+    return int(state.end - state.cursor);
+}
+
 }  // namespace mv

@@ -20,4 +20,14 @@ const char* qosl_skip(qosl_position& at, const char* text, const char* end);
 // and its text shows why.
 int qosl_lex(qosl_position& at, const char* text, u32 length, token_t* token);
 
+struct qosl_string : qosl_position {
+    const char* source = nullptr;
+    const char* cursor = nullptr;
+    const char* end = nullptr;
+};
+
+// Reads a whole text in memory, token by token: the first call says which, the others must repeat it. Returns
+// the characters left, or -1 for a fault or another text.
+int qosl_lex_string(qosl_string& state, const char* text, token_t* token);
+
 }  // namespace mv

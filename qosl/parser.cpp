@@ -78,7 +78,7 @@ void QoslParser::statements(u32 objects) {
 // type(name) { statements }
 void QoslParser::object(u32 objects) {
     if (objects == TOO_MANY_OBJECTS) return tooDeep(QOSL_BODY_CLOSE);
-    expect(QOSL_OBJECT);
+    read();
     _semantics->pushToken(_token);
     expect(QOSL_IDENTIFIER);
     expect(QOSL_LIST_OPEN);
@@ -108,8 +108,7 @@ void QoslParser::argument() {
 
 // cmd name(argument)
 void QoslParser::command() {
-    expect(QOSL_CMD);
-    if (halted()) return;
+    read();
     _semantics->pushToken(_token);
     expect(QOSL_IDENTIFIER);
     expect(QOSL_LIST_OPEN);
@@ -122,7 +121,7 @@ void QoslParser::command() {
 // name = value, name = [ ... ] or name(values)
 void QoslParser::identifier() {
     _semantics->pushToken(_token);
-    expect(QOSL_IDENTIFIER);
+    read();
     if (is(QOSL_ASSIGN)) {
         _semantics->pushToken(_token);
         read();
@@ -138,7 +137,7 @@ void QoslParser::identifier() {
 
 void QoslParser::call() {
     _semantics->markList();
-    expect(QOSL_LIST_OPEN);
+    read();
     for (u32 count = 0; !is(QOSL_LIST_CLOSE) && count < MAX_ARGUMENTS; ++count) {
         value();
         if (!is(QOSL_COMMA)) break;
@@ -151,7 +150,7 @@ void QoslParser::call() {
 void QoslParser::array(u32 arrays) {
     if (arrays > Semantics::MAX_ARRAYS) return tooDeep(QOSL_ARRAY_CLOSE);
     _semantics->arrayBegin();
-    expect(QOSL_ARRAY_OPEN);
+    read();
     for (;;) {
         if (is(QOSL_ARRAY_OPEN)) {
             array(arrays + 1);

@@ -144,7 +144,7 @@ int Semantics::addToken(const token_t* entry) {
     if (!entry) return -1;
     if (!_symbols.size) return -2;
     const int hashidx = _symbols.add(entry);
-    assert(hashidx != -1);
+    assert_in("int Semantics::addToken(token_t*)", hashidx != -1);
     return 0;
 }
 

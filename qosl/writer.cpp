@@ -7,13 +7,23 @@
 
 namespace mv {
 
+int QoslWriter::writeText(const char* text, u32 length) {
+    _stream->xsputn(text, length);
+    return 0;
+}
+
+int QoslWriter::writeNewline() {
+    _stream->sputc('\n');
+    return 0;
+}
+
 void QoslWriter::put(const char* text) {
-    if (text) _stream->xsputn(text, u32(strlen(text)));
+    if (text) writeText(text, u32(strlen(text)));
 }
 
 void QoslWriter::finish(const char* text, bool newline) {
     put(text);
-    if (newline) _stream->sputc('\n');
+    if (newline) writeNewline();
 }
 
 int QoslWriter::beginObject(const char* keyword, const char* type, const char* name, bool newline) {

@@ -1,6 +1,6 @@
 // Writes texts of the object language into a stream. Names, types and values go out as they are, so a text
 // that is to be read as a string needs its quotes: writeString adds them. The language has no way to write a
-// quote inside a string. `newline` ends the piece's line.
+// quote inside a string, and reads 255 characters of one at most. `newline` ends the piece's line.
 #pragma once
 #include "lib/util/types.h"
 
@@ -29,6 +29,9 @@ class QoslWriter {
 
     virtual void onBeginObject(const char*, const char*, const char*) {}  // keyword, type, name
     virtual void onEndObject() {}
+
+    int writeText(const char* text, u32 length);  // as it is
+    int writeNewline();
 
   private:
     void put(const char* text);  // null: nothing

@@ -5,7 +5,7 @@
 
 namespace mv {
 
-// Each returns the server's address, or 0 when the text or number is none: then there is no server.
+// Both return the address. A text that is none leaves no server; the number 0 changes nothing.
 u32 syslog_set_server_text(const char* dotted);
 u32 syslog_set_server_ip(u32 address);
 const char* syslog_get_server_text();

@@ -126,18 +126,23 @@ int SemPreset::init(QoslWriter* writer) {
 // ---- Objects begin.
 void SemPreset::x_startDef() {
     const qosl_context_t* const c = currentContext();
-    inValidContext = c;
     if (!c) {
+        inValidContext = false;
         mlog_info("Strange.. starting NULL context\n");
         puts("Null context from SemPreset::x_startDef");
         return;
     }
     if (depth == _started) return;  // one object too many, which has no context
     _started = depth;
+    inValidContext = true;
     const token_t* const type = findSymbol(c->type);
     switch (group_of(type)) {
         case WINDOW:
-            writeHeader("obj", type->id != PRESET_ROOT);
+            if (type->id == PRESET_ROOT) {
+                _writer->beginObject("obj", c->type, "", true);
+            } else {
+                writeHeader("obj", true);
+            }
             startWindow(type->id);
             break;
         case SUBCOMPONENT:

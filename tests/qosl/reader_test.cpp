@@ -150,6 +150,31 @@ TEST_F(QoslReader, TokensAndCommentsMayLieAnywhereInALongText) {
     });
 }
 
+TEST_F(QoslReader, TakesATextInMemoryApart) {
+    const char text[] = "size = [-1,#! two\n!#\n&2f] %";
+    run([&] {
+        qosl_string state;
+        token_t token;
+        std::string tokens;
+        int left;
+        while ((left = qosl_lex_string(state, text, &token)) > 0) {
+            EXPECT_EQ(left, int(strlen(state.cursor)));
+            tokens += token.text + std::string(" ");
+        }
+        EXPECT_EQ(tokens, "size = [ -1 , 2f ] ");
+        for (int again = 0; again < 2; ++again) {
+            EXPECT_EQ(qosl_lex_string(state, text, &token), -1);
+            EXPECT_STREQ(token.text, "lex error line 2:5 '%(25)'\n");
+        }
+        EXPECT_EQ(qosl_lex_string(state, "other", &token), -1);
+
+        qosl_string end;
+        EXPECT_EQ(qosl_lex_string(end, "a ", &token), 1);
+        EXPECT_EQ(qosl_lex_string(end, end.source, &token), 0);
+        EXPECT_EQ(token.id, QOSL_END_OF_FILE);
+    });
+}
+
 TEST_F(QoslReader, RefusesTextsOfMoreThan255Characters) {
     const std::string most(255, '7');
     run([&] {

@@ -30,13 +30,15 @@ TEST_F(QoslWriterTest, WritesWhatTheReaderReads) {
         w.writeElement("&ff");
         w.endArray(false);
         w.beginObject("obj", "Empty", nullptr, false);
-        w.endObject(true);
+        w.endObject(false);
+        w.writeText("#!", 1);
+        w.writeNewline();
         w.endObject(true);
 
         const std::string text(memory, stream.pptr - stream.pbase);
         EXPECT_EQ(text,
                   "object Stream(3) {\nwidth=4000000000\noffset=-5\nlabel=\"main\"\n"
-                  "pos=[-1,2,[[\"a,]\"]],&ff]obj Empty() {}\n}\n");
+                  "pos=[-1,2,[[\"a,]\"]],&ff]obj Empty() {}#\n}\n");
         EXPECT_EQ(CallLog().of(text),
                   "Stream(3){ width=4000000000 offset=-5 label='main' "
                   "pos[ 0:-1 1:2 [ [ 2.0.0:'a,]' ] ] 3:&ff ] Empty(){ } } 0");

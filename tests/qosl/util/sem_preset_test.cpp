@@ -68,7 +68,7 @@ TEST_F(SemPresetTest, WritesTheScriptAgainAndHasAMessageForEachObject) {
     const struct {
         const char *script, *written, *calls;  // message: type, code and number of the part, flag
     } CASES[] = {
-        {"object Root() { object Background(0) { data Color(1) { rgba = &ff00ff80 } } obj Severity(3) {} }",
+        {"object Root(1) { object Background(0) { data Color(1) { rgba = &ff00ff80 } } obj Severity(3) {} }",
          "obj Root() {\nobj Background(0) {\ndata Color(1) {\nrgba=&ff00ff80\n}\n}\nobj Severity(3) "
          "{\n}\n}\n",
          "background 17 2 0 0\nmessage 8 2 0 1\nseverity 8 1 3 1\nmessage 8 1 3 1\n"},
