@@ -37,21 +37,21 @@ void i2c_stop(i2c_bus* b) { control(b, b->cr & ~MASTER); }
 
 // ---- Set-up
 
-static void create_once(i2c_bus* b) {
+static void create_once(i2c_bus* b, u32 bus) {
     critical_section guard;
     if (b->initialised) return;
+    b->base = 0x100 * bus;
+    b->bus = bus;
     mutex_init(&b->lock);
     procure_object_init(&b->done, 0);
-    b->initialised = 1;
+    b->initialised = 1;  // from now on interrupts look at its registers
 }
 
 void i2c_controller_init(i2c_bus* b, u32 bus, u8 own_address, u8 divider) {
-    create_once(b);
+    create_once(b, bus);
     mutex_guard guard(&b->lock);  // a transfer of another thread ends first
-    b->base = 0x100 * bus;
-    b->bus = bus;
     switch_off(b);
-    write(b, DIVIDER, (read(b, DIVIDER) & 0xC0) | divider);
+    write(b, DIVIDER, (read(b, DIVIDER) & 0xC0) | (divider & 0x3F));
     read(b, DIVIDER);
     write(b, OWN_ADDRESS, (read(b, OWN_ADDRESS) & 1) | (own_address & ~1));
     switch_on(b);
@@ -80,36 +80,52 @@ static u8 receive(i2c_bus* b, u32 more) {
     return read(b, DATA);
 }
 
-static void next_byte(i2c_bus* b, bool acknowledged) {
-    if (!(b->cr & MASTER)) return finish(b, I2C_NOT_MASTER);
-    if (!(b->cr & TRANSMIT)) {
-        *b->buf++ = receive(b, --b->count);
-        if (!b->count) finish(b, 0);
-    } else if (!acknowledged) {
-        i2c_stop(b);
-        finish(b, I2C_NO_ACKNOWLEDGE);
-    } else if (!b->count) {
+static void i2c_rx_step(i2c_bus* b) {
+    *b->buf++ = receive(b, --b->count);
+    if (!b->count) finish(b, 0);
+}
+
+static void i2c_tx_step(i2c_bus* b) {
+    if (b->count) {
+        --b->count;
+        write(b, DATA, *b->buf++);
+    } else {
         if (b->stop) i2c_stop(b);
         finish(b, 0);
+    }
+}
+
+static s32 next_byte(i2c_bus* b, bool acknowledged) {
+    if (!(b->cr & MASTER)) return I2C_NOT_MASTER;
+    if (!(b->cr & TRANSMIT)) {
+        i2c_rx_step(b);
+    } else if (!acknowledged) {
+        i2c_stop(b);
+        return I2C_NO_ACKNOWLEDGE;
     } else if (b->state == I2C_READ) {  // the address has gone out
         control(b, b->cr & ~TRANSMIT);
         receive(b, b->count);
     } else {
-        --b->count;
-        write(b, DATA, *b->buf++);
+        i2c_tx_step(b);
     }
+    return 0;
+}
+
+// Returns the error that ends the transfer.
+static s32 i2c_step(i2c_bus* b) {
+    const u8 status = read(b, STATUS);
+    if (!(status & PENDING)) return 0;  // the other controller's interrupt
+    const bool lost = (status & (COMPLETE | ADDRESSED | LOST)) == LOST;
+    write(b, STATUS, lost ? LOST : status & ~PENDING);
+    if (lost) switch_off(b);
+    if (b->state == I2C_IDLE) return 0;
+    if (status & COMPLETE) return next_byte(b, !(status & NOT_ACKNOWLEDGED));
+    return status & ADDRESSED ? I2C_ADDRESSED : lost ? I2C_ARBITRATION_LOST : I2C_UNEXPECTED;
 }
 
 void i2c_bus_interrupt(i2c_bus* b) {
     critical_section guard;
-    const u8 status = read(b, STATUS);
-    if (!(status & PENDING)) return;  // the other controller's
-    const bool lost = (status & (COMPLETE | ADDRESSED | LOST)) == LOST;
-    write(b, STATUS, lost ? LOST : status & ~PENDING);
-    if (lost) switch_off(b);
-    if (b->state == I2C_IDLE) return;
-    if (status & COMPLETE) return next_byte(b, !(status & NOT_ACKNOWLEDGED));
-    finish(b, status & ADDRESSED ? I2C_ADDRESSED : lost ? I2C_ARBITRATION_LOST : I2C_UNEXPECTED);
+    if (const s32 error = i2c_step(b)) finish(b, error);
 }
 
 void i2c_interrupt(void*) {
@@ -127,7 +143,8 @@ static bool wait_until_free(const i2c_bus* b) {
     return false;
 }
 
-static int start(i2c_bus* b, i2c_state state, u8 address, u8* buffer, u32 length, int repeated, int stop) {
+static int i2c_start(i2c_bus* b, i2c_state state, u8 address, u8* buffer, u32 length, int repeated,
+                     int stop) {
     if (!repeated && !wait_until_free(b)) return I2C_BUS_BUSY;
     critical_section guard;
     if (repeated && (read(b, STATUS) & (PENDING | LOST)) == PENDING) {
@@ -146,11 +163,11 @@ static int start(i2c_bus* b, i2c_state state, u8 address, u8* buffer, u32 length
 }
 
 int i2c_start_write(i2c_bus* b, u8 address, const u8* buffer, u32 length, int repeated, int stop) {
-    return start(b, I2C_WRITE, address, const_cast<u8*>(buffer), length, repeated, stop);
+    return i2c_start(b, I2C_WRITE, address, const_cast<u8*>(buffer), length, repeated, stop);
 }
 int i2c_start_read(i2c_bus* b, u8 address, u8* buffer, u32 length, int repeated, int stop) {
     // A slave that is to send can't be stopped before its first byte: for none the address goes out to write.
-    return start(b, length ? I2C_READ : I2C_WRITE, address, buffer, length, repeated, stop);
+    return i2c_start(b, length ? I2C_READ : I2C_WRITE, address, buffer, length, repeated, stop);
 }
 
 int i2c_wait(i2c_bus* b) {

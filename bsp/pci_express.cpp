@@ -134,7 +134,7 @@ void mpc86xx_pex_config(pex_controller* c) {
     }
 
     u64 io_need, memory_need, prefetchable_need;
-    PCI::attach_segment(s, 0, 0, io_need, memory_need, prefetchable_need);
+    if (PCI::attach_segment(s, 0, 0, io_need, memory_need, prefetchable_need) != 0) return;
     if (!pex_open_windows(c, io_need, memory_need, prefetchable_need)) {
         PCI::detach_segment(s);
         return;

@@ -6,16 +6,26 @@
 namespace mv {
 
 // The smallest alignment comes first; equal ones keep the order of the devices and of their BARs.
-static void place(pci_device* list, u32 kinds, u64& next) {
-    for (u64 alignment = 1; alignment; alignment <<= 1) {
-        for (pci_device* d = list; d; d = d->next) {
-            for (u32 b = 0; b < d->nbars; ++b) {
-                pci_bar& bar = d->bars[b];
-                if (!(bar.kind & kinds) || bar.alignment != alignment) continue;
-                bar.address = round_up(next, alignment);
-                next = bar.address + bar.size;
-            }
+static u32 pci_collect_bars(pci_device* list, u32 kinds, pci_bar** bars) {
+    u32 n = 0;
+    for (pci_device* d = list; d; d = d->next) {
+        for (u32 b = 0; b < d->nbars; ++b) {
+            pci_bar& bar = d->bars[b];
+            if (!(bar.kind & kinds)) continue;
+            u32 i = n++;
+            for (; i > 0 && bars[i - 1]->alignment > bar.alignment; --i) bars[i] = bars[i - 1];
+            bars[i] = &bar;
         }
+    }
+    return n;
+}
+
+static void place(pci_device* list, u32 kinds, u64& next) {
+    pci_bar* bars[PCI_MAX_DEVICES * 6];  // all that there can be
+    const u32 n = pci_collect_bars(list, kinds, bars);
+    for (u32 i = 0; i < n; ++i) {
+        bars[i]->address = round_up(next, bars[i]->alignment);
+        next = bars[i]->address + bars[i]->size;
     }
 }
 
@@ -66,11 +76,11 @@ static void program_interrupt_line(PCI::segment& s, PCI::tag_t tag) {
     pci_config_write(tag, 0x3C, (interrupt & ~0xFFu) | (line & 0xFF));
 }
 
-static void assign_bus(PCI::segment& s, pci_device* list, pci_space start) {
+static void pci_assign_bus(PCI::segment& s, pci_device* list, pci_space start) {
     pci_bus_layout(list, start);
     for (pci_device* d = list; d; d = d->next) {
         if (d->child) {
-            assign_bus(s, d->child, {d->bars[0].address, d->bars[1].address, d->bars[2].address});
+            pci_assign_bus(s, d->child, {d->bars[0].address, d->bars[1].address, d->bars[2].address});
             program_windows(*d);
         }
         pci_print_tag(0, d->tag);
@@ -83,7 +93,7 @@ static void assign_bus(PCI::segment& s, pci_device* list, pci_space start) {
 
 int PCI::assign_segment_addresses(segment* s, u64 io_base, u64 memory_base, u64 prefetchable_base) {
     auto start = [](u64 base) { return base ? base : 0x1000; };
-    assign_bus(*s, s->devices, {start(io_base), start(memory_base), start(prefetchable_base)});
+    pci_assign_bus(*s, s->devices, {start(io_base), start(memory_base), start(prefetchable_base)});
     return 0;
 }
 

@@ -24,7 +24,7 @@ static u32 probe(PCI::tag_t tag, u32 reg) {
     return answer;
 }
 
-static void size_bars(pci_device& d, u32 first, u32 end) {
+static void pci_size_bars(pci_device& d, u32 first, u32 end) {
     for (u32 reg = first; reg < end; reg += 4) {
         const u32 start = reg, type = pci_config_read(d.tag, reg);
         u32 kind;
@@ -46,7 +46,7 @@ static void size_bars(pci_device& d, u32 first, u32 end) {
     }
 }
 
-static pci_device* scan_bus(PCI::segment& s, u32 bus, u32 first, u32 last, pci_space& need);
+static pci_device* pci_scan_bus(PCI::segment& s, u32 bus, u32 first, u32 last, pci_space& need);
 
 // A window's start suits the most demanding BAR behind it: what was laid out from 0 on then fits when the
 // window lies elsewhere, too.
@@ -65,7 +65,7 @@ static void scan_behind(PCI::segment& s, pci_device& bridge, u32 bus) {
     const u32 latency = pci_config_read(bridge.tag, 0x18) & 0xFF000000;
     pci_config_write(bridge.tag, 0x18, latency | 255 << 16 | secondary << 8 | bus);
     pci_space need{};
-    bridge.child = scan_bus(s, secondary, 0, 31, need);
+    bridge.child = pci_scan_bus(s, secondary, 0, 31, need);
     pci_config_write(bridge.tag, 0x18, latency | s.last_bus << 16 | secondary << 8 | bus);
 
     add_window(bridge, PCI_IO32, PCI_IO16 | PCI_IO32, need.io, 0x1000);
@@ -100,11 +100,11 @@ static pci_device* scan_function(PCI::segment& s, PCI::tag_t tag, u32& functions
     pci_device* d = type <= 1 ? new_device(tag, id) : nullptr;
     if (!d) return nullptr;
     if (type == 1) scan_behind(s, *d, tag_bus(tag));
-    size_bars(*d, 0x10, type == 1 ? 0x18 : 0x28);
+    pci_size_bars(*d, 0x10, type == 1 ? 0x18 : 0x28);
     return d;
 }
 
-static pci_device* scan_bus(PCI::segment& s, u32 bus, u32 first, u32 last, pci_space& need) {
+static pci_device* pci_scan_bus(PCI::segment& s, u32 bus, u32 first, u32 last, pci_space& need) {
     pci_device* list = nullptr;
     pci_device** link = &list;
     for (u32 device = first; device <= last; ++device) {
@@ -129,7 +129,7 @@ int PCI::attach_segment(segment* s, u32 first_device, u32 last_device, u64& io_n
 
     constexpr u64 START = 0x1000;
     pci_space need{START, START, START};
-    s->devices = scan_bus(*s, 0, first_device, last_device, need);
+    s->devices = pci_scan_bus(*s, 0, first_device, last_device, need);
     s->end_device = pci_device_count;
     if (need.io != START) io_need = need.io;
     if (need.memory != START) memory_need = need.memory;

@@ -84,7 +84,7 @@ static bool holds_a_date(const rtc_t* c) {
     const u8 century = read(c, CENTURY);
     tm t;
     rtc_get_time(c, &t);
-    return century >= 19 && century <= 21 && t.tm_mon >= 0 && t.tm_mon <= 11 && t.tm_mday >= 1 &&
+    return century >= 19 && t.tm_year < 2200 - 1900 && t.tm_mon >= 0 && t.tm_mon <= 11 && t.tm_mday >= 1 &&
            t.tm_mday <= 31 && t.tm_hour <= 23 && t.tm_min <= 59 && t.tm_sec <= 59;
 }
 

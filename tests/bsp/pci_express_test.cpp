@@ -61,6 +61,22 @@ TEST_F(PciExpress, WhatCannotBeMappedIsZero) {
     });
 }
 
+// The processor sees the memory window elsewhere than the bus, the prefetchable one at the same address.
+TEST_F(PciExpress, OnlyAWindowThatMovesIsTranslated) {
+    run_scanned([] {
+        const pex_controller* c = pex_get_controller(1);
+        pex_dump_outbound(c, 0xC40);
+        pex_dump_outbound(c, 0xC60);
+        EXPECT_EQ(lines(),
+                  "PEXOT 00c40: 00080000 00000000 00081000 80044017\n"
+                  "PEXOT 00c40: mpx window 0081000000 pci target 0080000000 size 0001000000\n"
+                  "PEXOT 00c60: 00000000 00000000 00000000 00088023\n"
+                  "PEXOT 00c60: mpx window 0000000000 pci target 0000000000 size 1000000000\n");
+        pex_dump_registers(c);
+        EXPECT_TRUE(printed("PEXIWAR3             [db0] = 0xa0f4401d"));
+    });
+}
+
 // ---- What lspci makes of the configuration space
 
 void write_dump(FILE* out) {
