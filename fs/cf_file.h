@@ -12,10 +12,10 @@ class CFFileBuf final : public FileBuf {
   public:
     ~CFFileBuf() { close(); }
 
-    int open(const char* path, char mode);  // 'w' starts an empty file
-    int open(const char* path);             // in the last mode
-    int close();                            // -1 too when not everything could be written
-    int abandon();                          // closes without writing what is pending
+    int open(const char* path, char mode);                    // 'w' starts an empty file
+    int open(const char* path) { return open(path, _mode); }  // as the last one
+    int close();                                              // -1 too when not everything could be written
+    int abandon();                                            // closes without writing what is pending
     u32 size();
 
   private:
@@ -23,6 +23,7 @@ class CFFileBuf final : public FileBuf {
     int write_at(u32 offset, const void* data, u32 n) override;
 
     fs_handle _handle;
+    char _mode = 'r';
 };
 
 class CFFileStream final : public ZAQFile {

@@ -31,8 +31,6 @@ class FATFilesys final : public ZAQFilesys {
     ZAQFile* openFile(const char* path, char mode) override;
 
   private:
-    bool full_path(char* out, u32 size, const char* path) const;
-
     char _root[255] = {};
     bool _verbose = true;
 };

@@ -1,5 +1,7 @@
 #include "fs/file_buf.h"
 
+#include "lib/util/number.h"
+
 namespace mv {
 
 int FileBuf::begin(int result, char mode) {
@@ -56,12 +58,29 @@ int FileBuf::uflow() {
     return c;
 }
 
+u32 FileBuf::xsgetn(void* buffer, u32 n) {
+    u8* const to = static_cast<u8*>(buffer);
+    u32 done = EStreamBuf::xsgetn(to, min(n, u32(egptr - gptr)));
+    while (n - done > u32(epptr - pbase) && !_at_end && !_writing) {
+        const int read = read_at(_position, to + done, n - done);
+        if (read <= 0) break;
+        move_to(_position + u32(read));
+        done += u32(read);
+    }
+    return done + EStreamBuf::xsgetn(to + done, n - done);
+}
+
 int FileBuf::pbackfail(u8 c) {
     const u32 position = next();
     u8 before;
     if (position == 0 || _writing || read_at(position - 1, &before, 1) != 1 || before != c) return -1;
     move_to(position - 1);
     return c;
+}
+
+u32 FileBuf::peek(void* buffer, u32 n) {
+    const int result = read_at(_position, buffer, n);
+    return result < 0 ? 0 : u32(result);
 }
 
 u32 FileBuf::write(const void* data, u32 n) {

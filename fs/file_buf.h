@@ -9,6 +9,9 @@ class FileBuf : public EStreamBuf {
   public:
     u32 seek(u32 offset, int whence);  // 0: from the start, 1: from the next byte; returns where that is now
     bool opened() const { return _open; }
+    // At the place of the next transfer, past the buffer; only writing moves it.
+    u32 peek(void* buffer, u32 n);
+    u32 write(const void* data, u32 n);
 
     bool is_open() const override { return showmanyc(); }
     int showmanyc() const override;
@@ -17,7 +20,8 @@ class FileBuf : public EStreamBuf {
     int pbackfail(u8 c) override;
     int overflow(int c) override;
     EStreamBuf* setbuf(void* buffer, u32 size) override;  // only the first time until the file is closed
-    u32 xsputn(const void* data, u32 n) override;         // past the buffer
+    u32 xsgetn(void* buffer, u32 n) override;             // what is larger than the buffer goes past it
+    u32 xsputn(const void* data, u32 n) override;         // always past it
     int sync() override { return _writing ? overflow(-1) : 0; }
 
   protected:
@@ -32,7 +36,6 @@ class FileBuf : public EStreamBuf {
   private:
     void move_to(u32 position);
     u32 next() const { return _position - u32(egptr - gptr); }
-    u32 write(const void* data, u32 n);
 
     u32 _position = 0;  // of the next transfer
     bool _open = false;

@@ -1,5 +1,6 @@
 #include "fs/file_stream.h"
 
+#include "fs/paths.h"
 #include "lib/util/text.h"
 #include "zyk/kprintf.h"
 
@@ -9,10 +10,7 @@ int EFileBuf::open(const char* path, char mode) {
     close();
     char name[256];
     if (strrcpy(name, path, sizeof name) >= sizeof name) return -1;
-    for (char& c : name) {
-        if (c == '\\') c = '/';
-        if (!c) break;
-    }
+    path_use_slashes(name);
     if (mode == 'w') devfile_remove(&_file, name);
     return begin(devfile_open(&_file, name, mode), mode);
 }

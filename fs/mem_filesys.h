@@ -46,10 +46,10 @@ class MemFilesys final : public ZAQFilesys {
     void erase(const char* name);
 
   private:
-    using name_t = String<128>;
-    Pool<Pair<name_t, ZAQFile*>, 80> _pool;
+    using entry = Pair<String<128>, ZAQFile*>;
+    Pool<entry, 80> _pool;
     FixedPList<80> _order;
-    MapBase<name_t, ZAQFile*> _files{&_pool, &_order};
+    MapBase<String<128>, ZAQFile*> _files{&_pool, &_order};
 };
 
 }  // namespace mv

@@ -5,7 +5,8 @@
 
 namespace mv {
 
-void path_add_slash(char* path);  // needs room for it; none is added to a '/' or ':' at the end
+void path_use_slashes(char* path);  // for every '\'
+void path_add_slash(char* path);    // needs room for it; none is added to a '/' or ':' at the end
 void path_strip_slash(char* path);
 bool path_no_slash(const char* path);                               // at its end
 const char* path_basename(const char* path);                        // null when the path ends in a separator

@@ -54,6 +54,13 @@ EMemBuf* EMemBuf::attach(void* memory, u32 bytes) {
     return this;
 }
 
+void EMemBuf::attach_content(const void* memory, u32 bytes) {
+    buffer = static_cast<u8*>(const_cast<void*>(memory));
+    size = bytes;
+    eback = gptr = pbase = buffer;
+    egptr = pptr = epptr = buffer + size;
+}
+
 EMemBuf* EMemBuf::open(char mode) {
     if (mode == 'r') egptr = pptr;
     return mode == 'r' || mode == 'w' ? this : nullptr;

@@ -18,7 +18,6 @@ class EStreamBuf {
     int sbumpc() { return gptr < egptr ? *gptr++ : uflow(); }   // takes the next byte
     int sgetc() { return gptr < egptr ? *gptr : underflow(); }  // looks at it
     int sputbackc(u8 c) { return gptr > eback && gptr[-1] == c ? *--gptr : pbackfail(c); }
-    u32 xsgetn(void* buffer, u32 n);  // returns the bytes read, fewer at the end
 
     virtual int sputc(u8 c);  // returns c, or the result of overflow when the put area is full
     virtual bool is_open() const = 0;
@@ -28,6 +27,7 @@ class EStreamBuf {
     virtual int pbackfail(u8) { return -1; }     // steps back over the byte before, which must be this one
     virtual int overflow(int) { return -1; }     // empties the put area, then writes the byte unless it is -1
     virtual EStreamBuf* setbuf(void*, u32) { return nullptr; }  // null: the buffer was not taken
+    virtual u32 xsgetn(void* buffer, u32 n);                    // returns the bytes read, fewer at the end
     virtual u32 xsputn(const void* data, u32 n);                // returns the bytes taken
     virtual int sync() = 0;                                     // 0, or -1 when not everything went out
 
@@ -42,8 +42,9 @@ class EMemBuf : public EStreamBuf {
     u8* buffer = nullptr;
 
     EMemBuf* attach(void* memory, u32 bytes);  // both areas start at its beginning; null without memory
-    EMemBuf* open(char mode);                  // 'r' reads what was written, 'w' goes on writing, else null
-    int seek(u32 offset);                      // of the next byte read; returns 0
+    void attach_content(const void* memory, u32 bytes);  // only to be read
+    EMemBuf* open(char mode);  // 'r' reads what was written, 'w' goes on writing, else null
+    int seek(u32 offset);      // of the next byte read; returns 0
 
     bool is_open() const override { return buffer; }
     int underflow() override;
