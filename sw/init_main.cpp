@@ -64,7 +64,7 @@ static void open_flash() {
 }
 
 static void identify_build() {
-    static constexpr kobu_info built_in = {};
+    static constexpr kobu_info built_in = {1, 0, 0, 1, ""};
     if (kobu_init("runtime") >= 0) return;
     puts("kobu_init failed");
     kobu_set_default(&built_in);

@@ -148,7 +148,9 @@ int kobu_close(kobu_reader* r) {
 
 int kobu_file_open(kobu_reader* r, const char* image_name, const char* mode) {
     *r = {};
-    return std::strcmp(mode, "r") ? -1 : bflf_open(&r->file, image_name);
+    if (std::strcmp(mode, "r") || bflf_open(&r->file, image_name) < 0) return -1;
+    r->tableEnd = r->file.size;
+    return 0;
 }
 
 int kobu_file_read(kobu_reader* r, void* buffer, u32 n) {

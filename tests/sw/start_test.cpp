@@ -85,6 +85,7 @@ TEST_F(CardProgram, StartsAgainAfterAPanic) {
     EXPECT_EQ(exit_code, 1);
     const char* expected[] = {"7170SP BSP\n",
                               "kobu_init failed\n",
+                              "Using default revision '1.0.0dev1'\n",
                               "Loading Spartan FPGA...\n",
                               "panic[init]: abort\n",
                               "ID NAME             S REASON",

@@ -57,6 +57,12 @@ TEST_F(KobuTest, TheImageSaysItsVersion) {
         EXPECT_EQ(kobu_find(&r, "TRVX_MAJOR", value), nullptr) << "it lies before the last one found";
         EXPECT_EQ(kobu_close(&r), 0);
         EXPECT_EQ(kobu_close(&r), -1);
+
+        EXPECT_EQ(kobu_file_open(&r, "runtime", "w"), -1);
+        ASSERT_EQ(kobu_file_open(&r, "runtime", "r"), 0);
+        EXPECT_EQ(kobu_file_seek(&r, 1000, 0), 0);
+        EXPECT_EQ(kobu_file_text(&r, value), 0);
+        EXPECT_STREQ(value, "TRVX_MAJOR");
     });
 }
 
