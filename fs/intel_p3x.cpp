@@ -49,6 +49,7 @@ static void nor_block_command(u32 block_start, nor_command kind) {
     nor_read(block_start + 8);
     nor_send(block_start, NOR_LOCK);
     nor_send(block_start, kind);
+    cache_flush(nor_map(block_start, 4), 4);
 }
 
 static int p3x_lock(u32 block_start) {

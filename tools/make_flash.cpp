@@ -44,7 +44,10 @@ int main(int argc, char** argv) try {
     Bytes flash(ARCHIVE_OFFSET, 0xFF);
     const Bytes archive = make_archive(files);
     flash.insert(flash.end(), archive.begin(), archive.end());
-    std::ofstream(argv[1], std::ios::binary).write(reinterpret_cast<const char*>(flash.data()), flash.size());
+    std::ofstream output(argv[1], std::ios::binary);
+    output.write(reinterpret_cast<const char*>(flash.data()), flash.size());
+    output.close();
+    if (!output) throw std::runtime_error(std::string("can't write ") + argv[1]);
 } catch (const std::exception& e) {
     std::fprintf(stderr, "%s\n", e.what());
     return 1;

@@ -94,6 +94,17 @@ TEST_P(FlashChipsTest, ProgramsAnyRangeAndErasesWholeBlocks) {
 
 class FlashTest : public PowerTest {};
 
+TEST_F(FlashTest, PartitionedChipsBecomeOnePartition) {
+    board::flash_fit({0xB0, 0x00B3, 0x01000000, 0x4000, 0x20000, 0x20000});
+    run([] {
+        io_write32(BASE, 0x90909090);
+        EXPECT_EQ(io_read32(BASE + 0x18), 0x07000700u);
+        flash_init(BASE, WHOLE);
+        io_write32(BASE, 0x90909090);
+        EXPECT_EQ(io_read32(BASE + 0x18), 0u);
+    });
+}
+
 TEST_F(FlashTest, AnswersNothingWithoutChips) {
     board::flash_fit({.maker = 0x89,
                       .device = 0x1234,
@@ -117,6 +128,14 @@ TEST_F(FlashTest, AnswersNothingWithoutChips) {
 TEST_F(FlashTest, SaysWhatItFound) {
     run([] { flash_init(BASE, WHOLE); });
     EXPECT_TRUE(lines().ends_with("flash_init\nintel_p3x_attach: flash init done\n")) << lines();
+}
+
+TEST_F(FlashTest, SaysWhenTheChipsDoNotTellTheirBuffer) {
+    board::FlashChips chips = board::P30_16M;
+    chips.buffer = 0;
+    board::flash_fit(chips);
+    run([] { flash_init(BASE, WHOLE); });
+    EXPECT_TRUE(lines().ends_with("CFI data not available\nintel_p3x_attach: flash init done\n")) << lines();
 }
 
 TEST_F(FlashTest, FailedStepsAreReportedAndTheBlockIsLockedAgain) {
