@@ -253,7 +253,6 @@ u32 nv_next_due() {
 }
 
 void nv_erase_block(u32 offset, u32 size) {
-    if (nv_file < 0) bf_init();  // the start erases settings before it loads them
     const int d = bf_open("nv");
     bf_erase_at(d, size, offset);
     bf_close(d);

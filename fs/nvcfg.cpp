@@ -65,11 +65,12 @@ void nvcfg_flush() {
 }
 
 static void nvcfg_reload() { nv_reinit(config.cache, config.block_size, config.base); }
+static void nvcfg_unload() { nv_reinit(config.cache, 0, config.base); }  // an empty store writes nothing
 
 void nvcfg_erase() {
     if (!ready) return;
     const mutex_guard guard(&nvcfg_mutex);
-    nv_reinit(config.cache, 0, config.base);  // an empty store writes nothing meanwhile
+    nvcfg_unload();
     const int size = int(config.block_size);
     for (int i = 0; i < 2; ++i) {
         const u32 start = config.base + u32(i * size);
@@ -85,6 +86,7 @@ void nvcfg_erase() {
 template <class Fill, class Empty>
 static int copy_blocks(Fill fill, Empty empty) {
     const mutex_guard guard(&nvcfg_mutex);
+    nv_flush();  // else the blocks could change places meanwhile
     u8 buffer[COPY_PIECE];
     const int d = bf_open("nv");
     bf_seek(d, config.base);
@@ -106,6 +108,7 @@ int nvcfg_export(nvcfg_copy take, void* context) {
 
 int nvcfg_import(nvcfg_copy give, void* context) {
     if (!ready) return -1;
+    nvcfg_unload();
     const int result =
         copy_blocks([=](int, u8* buffer, u32 n) { return give(context, n, buffer); },
                     [](int d, u8* buffer, u32 n) { return bf_write(d, buffer, n) == int(n) ? 1 : -1; });
