@@ -140,7 +140,7 @@ void nv_discard(nv_t* p) {
     assert_in("void nv_discard(nv_t*)", p->dirty_prev == NULL);
     assert_in("void nv_discard(nv_t*)", p->dirty_next == NULL);
     nv_active_remove(p);
-    p->id = 0;
+    p->id = p->size = 0;
     p->flash_offset = NV_BLOCK_SIZE;
 }
 

@@ -367,6 +367,28 @@ TEST_F(NvcfgTest, LoadsWhatIsSound) {
     });
 }
 
+TEST_F(NvcfgTest, DeletesTheRightRecordAfterAMove) {
+    run([] {
+        begin();
+        for (const char* version : {"old", "new"}) {
+            for (const u16 id : {1, 2, 3}) store(id, version);
+            nvcfg_flush();
+        }
+        nvcfg_delete(1);
+        nvcfg_delete(2);
+        nvcfg_flush();
+        reload();
+        for (const char c : {'x', 'y', 'z'}) {
+            store(4, Bytes(BLOCK / 3, c));
+            nvcfg_flush();
+        }
+        nvcfg_delete(3);
+        nvcfg_flush();
+        reload();
+        EXPECT_EQ(settings(), (Settings{{4, Bytes(BLOCK / 3, 'z')}}));
+    });
+}
+
 // ---- When it is written
 
 TEST_F(NvcfgTest, WritesASettingWhenItHasRestedOrWaitedLong) {
@@ -431,7 +453,6 @@ TEST_F(NvcfgTest, RefusesWhatDoesNotFit) {
 
 TEST_F(NvcfgTest, CopiesAndErasesAllSettings) {
     run([] {
-        nv_erase_block(BASE, BLOCK);  // as a start does that forgets all settings
         begin();
         store(1, "kept");
         nvcfg_flush();
@@ -453,14 +474,19 @@ TEST_F(NvcfgTest, CopiesAndErasesAllSettings) {
         EXPECT_EQ(settings(), Settings{});
         auto give = [](void* place, u32 n, void* data) {
             auto& at = *static_cast<u32*>(place);
+            if (at == 0) sleep_s(30);
             std::memcpy(data, copy.data() + at, n);
             at += n;
             return int(n);
         };
+        store(2, "would fall due while the copy comes in");
         u32 at = 0;
         EXPECT_EQ(nvcfg_import(give, &at), 0);
         EXPECT_EQ(settings(), (Settings{{1, "kept"}}));
         EXPECT_EQ(nvcfg_import([](void*, u32, void*) { return 0; }, nullptr), -1);
+        nv_erase_block(BASE, BLOCK);
+        reload();
+        EXPECT_EQ(settings(), Settings{});
         EXPECT_EQ(bf_open(""), 1) << "no descriptor is left open";
     });
 }
