@@ -109,11 +109,12 @@ const char* fatfs_walk_path(fatfs_volume* fs, fatfs_file* dir, const char* path,
     return path;
 }
 
-static bool short_name_taken(fatfs_volume* fs, fatfs_file* dir, const u8* short_name) {
+static bool short_name_taken(fatfs_volume* fs, fatfs_file* dir, const u8* short_name, int* error) {
     directory_cursor at;
     while (at.next(fs, dir)) {
         if (memcmp(at.entry.bytes, short_name, 11) == 0) return true;
     }
+    *error = at.error;
     return false;
 }
 
@@ -160,18 +161,20 @@ int fatfs_dir_add(fatfs_volume* fs, fatfs_file* dir, const char* name, directory
     *e = new_entry(attribute | 0x20, cluster);
     const bool exact = short_name_of(name, length, e->bytes);
     if (e->bytes[0] == ' ') return fail(err, NET_INVALID_PARAMETER);  // nothing but dots and spaces
-    if (!exact || short_name_taken(fs, dir, e->bytes)) {
+    int error = 0;
+    if (!exact || short_name_taken(fs, dir, e->bytes, &error)) {
         u32 n = 1;
         do short_name_number(e->bytes, n);
-        while (short_name_taken(fs, dir, e->bytes) && ++n <= 32768);
+        while (short_name_taken(fs, dir, e->bytes, &error) && ++n <= 32768);
     }
+    if (error) return fail(err, net_error(error));
 
     const u32 parts = (length + LONG_PART - 1) / LONG_PART;
     bool at_end;
     const int place = find_place(fs, dir, parts + 1, &at_end, err);
     if (place < 0) return -1;
     const u32 index = u32(place) + parts;
-    return write_entries(fs, dir, index, *e, name, length, at_end, err) < 0 ? -1 : int(index);
+    return write_entries(fs, dir, index, *e, name, length, at_end, err) < 0 ? -2 : int(index);
 }
 
 int fatfs_dir_delete(fatfs_volume* fs, fatfs_file* dir, u32 index, int* err) {

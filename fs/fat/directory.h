@@ -34,7 +34,7 @@ struct directory_cursor {
 
 // Makes `dir` the directory that holds the path's last component and returns that component, or null.
 const char* fatfs_walk_path(fatfs_volume* fs, fatfs_file* dir, const char* path, int* err);
-// Both return the index of the name's 8.3 entry, or -1.
+// Both return the index of the name's 8.3 entry, or -1. After a -2 the new entry may be there all the same.
 int fatfs_dir_find(fatfs_volume* fs, fatfs_file* dir, const char* name, directory_entry* e, int* err);
 int fatfs_dir_add(fatfs_volume* fs, fatfs_file* dir, const char* name, directory_entry* e, u8 attribute,
                   u32 cluster, int* err);

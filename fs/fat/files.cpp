@@ -167,7 +167,7 @@ int fatfs_mkdir(fatfs_volume* fs, const char* path, int* err) {
     if (!cluster) return -1;
     fatfs_attach_directory(dir, parent);
     const int index = fatfs_dir_add(fs, dir, name, &e, 0x10, cluster, err);
-    if (index < 0) fatfs_free_chain(fs, cluster, err);
+    if (index == -1) fatfs_free_chain(fs, cluster, err);
     return fatfs_flush_table(fs, err) < 0 || index < 0 ? -1 : 0;
 }
 

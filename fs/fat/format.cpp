@@ -4,6 +4,7 @@
 #include "fs/media.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "zyk/critical.h"
 
 namespace mv {
 
@@ -37,10 +38,10 @@ struct layout {
 
 // Sizes the table and lets the data begin at a multiple of the cluster size: FAT32 has more reserved sectors
 // for that, FAT16 a gap behind the root directory.
-static layout plan(const media* m) {
+static layout plan(const media& m) {
     const size_row* row = sizes;
-    while (m->num_sec > row->largest) ++row;
-    layout v = {m->num_sec, m->sec_size, row->type, row->SecPerClus, 1, 0, 0, 0};
+    while (m.num_sec > row->largest) ++row;
+    layout v = {m.num_sec, m.sec_size, row->type, row->SecPerClus, 1, 0, 0, 0};
     if (v.type == FAT16)
         v.RootEntCnt = max((v.sectors + 65536) / 256 & 0x00FFFE00, 512u);
     else
@@ -59,7 +60,7 @@ static layout plan(const media* m) {
     }
 }
 
-static void make_boot_sector(const media* m, const layout& v, u8* b) {
+static void make_boot_sector(const media& m, const layout& v, u8* b) {
     const bool fat32 = v.type == FAT32;
     const bool small = v.sectors <= 0xFFFF;
     memcpy(b,
@@ -74,8 +75,8 @@ static void make_boot_sector(const media* m, const layout& v, u8* b) {
     store_le16(b + 19, u16(small ? v.sectors : 0));
     b[21] = 0xF8;
     store_le16(b + 22, u16(fat32 ? 0 : v.FATSz));
-    store_le16(b + 24, m->sectors);
-    store_le16(b + 26, m->heads);
+    store_le16(b + 24, m.sectors);
+    store_le16(b + 26, m.heads);
     store_le32(b + 32, small ? 0 : v.sectors);
     if (fat32) {
         store_le32(b + 36, v.FATSz);
@@ -99,33 +100,37 @@ static void make_info_sector(u8* b) {
     store_le16(b + 510, 0xAA55);
 }
 
-// Ends with the first sector that can't be written: the card may have been pulled and another one put in.
+// Goes on after a sector that can't be written, so that no old directory stays above an empty table.
 int fatfs_format(media* m, int* err) {
-    if (m->num_sec < SMALLEST || m->sec_size < 512 || m->sec_size > 4096) return fail(err, NET_NO_DEVICE);
-    const layout v = plan(m);
+    media card;
+    {
+        critical_section guard;  // it may be pulled at any moment
+        card = *m;
+    }
+    if (card.num_sec < SMALLEST || card.sec_size < 512 || card.sec_size > 4096)
+        return fail(err, NET_NO_DEVICE);
+    const layout v = plan(card);
     if (v.SecPerClus * v.BytsPerSec > LARGEST_CLUSTER) return fail(err, NET_NO_DEVICE);
 
     alignas(FATFS_DMA_ALIGNMENT) u8 sector[4096] = {};
+    int result = 0;
     auto write = [&](u32 number) {
-        const bool written = fatfs_media_write(m, number, sector, 1, err) == 1;
+        if (fatfs_media_write(m, number, sector, 1, err) != 1) result = -1;
         memset(sector, 0, sizeof sector);
-        return written;
     };
-    make_boot_sector(m, v, sector);
-    if (!write(0)) return -1;
+    make_boot_sector(card, v, sector);
+    write(0);
     if (v.type == FAT32) {
         make_info_sector(sector);
-        if (!write(1)) return -1;
+        write(1);
     }
     // The table and the root directory: zeros but for the first entries, of which FAT32 has the root's, too.
     if (v.type == FAT16)
         store_le32(sector, 0xFFFFFFF8);
     else
         for (u32 entry = 0; entry < 3; ++entry) store_le32(sector + 4 * entry, 0x0FFFFFF8);
-    for (u32 i = 0; i < v.FATSz + v.root_sectors; ++i) {
-        if (!write(v.RsvdSecCnt + i)) return -1;
-    }
-    return 0;
+    for (u32 i = 0; i < v.FATSz + v.root_sectors; ++i) write(v.RsvdSecCnt + i);
+    return result;
 }
 
 }  // namespace mv

@@ -1,4 +1,4 @@
-#include "net/netutil.h"
+#include "fs/fat/volume.h"
 #include "tests/support/fat_test.h"
 
 namespace mv {
@@ -113,6 +113,32 @@ TEST_F(FatFiles, KeepTheTableThroughAFailedRead) {
         EXPECT_EQ(read_file(fs, "large"), large);
     });
     check_volume();
+}
+
+// The entries of a new directory lie in two sectors, and a transfer fails at some moment.
+TEST_F(FatFiles, FindTheClusterOfEachDirectoryTaken) {
+    run_on("-F 12 -s 1", 400, {}, [&](MemoryMedium& card) {
+        for (const char* name : {"with three entries", "1", "2", "3", "4", "5", "6", "gone", "last"})
+            EXPECT_EQ(write_file(fs, name, {}), 0);
+        EXPECT_EQ(fatfs_remove(fs, "gone", nullptr), 0);
+        u32 moment = 0;
+        for (bool failed = true; failed; ++moment) {
+            card.restore();
+            ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
+            card.transfers_until_failure = moment;
+            const int result = fatfs_mkdir(fs, "new fonts", nullptr);
+            failed = card.transfers_until_failure > moment;
+            EXPECT_EQ(result, failed ? -1 : 0) << moment;
+            card.transfers_until_failure = ~0u;
+            for (const char* path : {"new fonts/", "newfonts/"}) {
+                u32 value = 0;
+                if (fatfs_opendir(fs, &a, path, nullptr) < 0) continue;
+                EXPECT_TRUE(fatfs_get_entry(fs, a.first, &value, nullptr));
+                EXPECT_NE(value, 0u) << moment;
+            }
+        }
+        EXPECT_GT(moment, 5u);
+    });
 }
 
 TEST_F(FatFiles, HideWhatLiesBehindTheEndOfADirectory) {

@@ -49,6 +49,19 @@ TEST_F(FatFormat, LaysOutTheSizesOfCards) {
     }
 }
 
+// One bad sector must not leave the old directory above an empty table.
+TEST_F(FatFormat, GoesOnAfterAFailedSector) {
+    select(20'000);
+    run([&] {
+        MemoryMedium card(image, 20'000);
+        int err = 0;
+        card.transfers_until_failure = 20;
+        EXPECT_EQ(fatfs_format(&card, &err), -1);
+        EXPECT_EQ(err, NET_IO_ERROR);
+        EXPECT_EQ(card.written, 1u + 39 + 32 - 1);
+    });
+}
+
 TEST_F(FatFormat, RefusesWhatItCannotFormat) {
     run([&] {
         int err = 0;
