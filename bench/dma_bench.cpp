@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "board/card.h"
+#include "board/card_folder.h"
 #include "bsp/dma.h"
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"
@@ -16,8 +16,7 @@ namespace {
 
 void start_fpgas() {
     if (static bool started; std::exchange(started, true)) return;
-    boot_envp =
-        board::card_low_copy({"BRD=multiviewer", "PROD=MV-5", "BRDBLD=1", "BOOTVER=1", "BOOTREV=0", "SN=1"});
+    boot_envp = board::card_low_copy(board::card_environment(board::card_options()));
     board_identity_init();
     static space_t local_bus{"lbc", 0xE0100000, 0x07F00000};
     space_init(&local_bus);

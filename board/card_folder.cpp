@@ -34,7 +34,7 @@ void card_folder_make(const std::string& folder) {
 
 std::vector<std::string> card_environment(const CardOptions& options) {
     std::vector<std::string> lines = {"PROD=MV-" + std::to_string(options.product)};
-    std::ifstream file(fs::path(options.folder) / "environment");
+    std::ifstream file(fs::path(options.folder.empty() ? NEW_CARD : options.folder) / "environment");
     for (std::string line; std::getline(file, line);)
         if (!line.starts_with("PROD=")) lines.push_back(line);
     return lines;

@@ -10,8 +10,8 @@ namespace board {
 
 void card_folder_make(const std::string& folder);  // adds what a new card has and this one misses
 
-// What the loader hands over to the firmware: the folder's
-// environment, and in PROD the product that the options name.
+// What the loader hands over to the firmware: the folder's environment, and in PROD the product that the
+// options name. A card without a folder has a new card's.
 std::vector<std::string> card_environment(const CardOptions& options);
 
 }  // namespace board

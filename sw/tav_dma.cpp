@@ -18,8 +18,8 @@ enum : u32 { DISPLAYS = 0, REGISTER_WRITES = 1, REGISTER_READS = 2, MEMORY_READS
 static struct { mm_paddr_t memory, registers; } windows[MAX_FPGAS];
 
 void dma_init(const int (&priorities)[DMA_CHANNELS]) {
-    for (u32 fpga = 0; fpga < cardinfo_num_fpgas(); ++fpga)
-        windows[fpga] = {FPGA::get_page_local(fpga, 0), FPGA::get_reg_local(fpga)};
+    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank)
+        windows[bank] = {FPGA::get_page_local(bank, 0), FPGA::get_reg_local(bank)};
     for (u32 channel = 0; channel < DMA_CHANNELS; ++channel) dma_channel_init(channel, priorities[channel]);
 }
 

@@ -1,5 +1,6 @@
 #include "tests/support/hardware_test.h"
 
+#include "board/card_folder.h"
 #include "board/rule_registers.h"
 #include "bsp/cpld.h"
 #include "bsp/spartan.h"
@@ -10,9 +11,7 @@
 namespace mv {
 
 std::vector<std::string> HardwareTest::environment() {
-    return {"BRD=multiviewer", "PROD=MV-" + std::to_string(board::card_options().product),
-            "BRDBLD=1",        "BOOTVER=1",
-            "BOOTREV=0",       "SN=000001"};
+    return board::card_environment(board::card_options());
 }
 void HardwareTest::set_environment(const std::vector<std::string>& lines) {
     boot_envp = board::card_low_copy(lines);

@@ -41,8 +41,7 @@ using CardInfo = HardwareTest;
 TEST_F(CardInfo, ComesFromTheEnvironment) {
     run([] {
         auto lines = environment();
-        lines[3] = "BOOTVER=12x";
-        lines[4] = "BOOTREV=";
+        lines.insert(lines.begin(), {"BOOTVER=12x", "BOOTREV="});  // the first ones count
         set_environment(lines);
         board_identity_init();
         EXPECT_EQ(cardinfo_boot_version(), 12u);
