@@ -81,7 +81,7 @@ void hex_dump(const void* buffer, u32 length) {
 }
 
 u32 parse_number(const char* text, const char** end, u32 base) {
-    if (text[0] == '0' && (text[1] | 0x20) == 'x' && digit_value(text[2]) < 16) {
+    if (text[0] == '0' && text[1] == 'x' && digit_value(text[2]) < 16) {
         base = 16;
         text += 2;
     } else if (base == 0) {

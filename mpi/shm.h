@@ -10,7 +10,7 @@ enum : u32 { STARTING_POOL_ORDER = 10, SHM_POOLS = 15, MAX_POOL_NUMBER = 100 };
 
 // The control area at the start of the pool area, by offset. Numbers are big-endian; addresses are those of
 // the shared window.
-enum : u32 {
+enum ShmControlArea : u32 {
     SHM_INITED = 0x000,
     SHM_START_POOL_ORDER = 0x004,
     SHM_TOTAL_POOLS = 0x008,
@@ -29,7 +29,7 @@ enum : u32 {
 };
 
 // An entry of the table of regions, by offset.
-enum : u32 {
+enum ShmRegionEntry : u32 {
     REGION_MAGIC = 0x00,
     REGION_HANDLE = 0x04,
     REGION_LENGTH = 0x10,

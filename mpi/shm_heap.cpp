@@ -6,7 +6,7 @@
 
 namespace mv {
 
-enum : u32 {  // a block's header
+enum ShmBlockHeader : u32 {  // by offset
     BLOCK_MAGIC = 0,
     BLOCK_USED_SIZE = 8,
     BLOCK_ORDER = 12,

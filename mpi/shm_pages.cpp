@@ -1,14 +1,18 @@
 // Page states and flash messages of channels 9 and 10 in the pools' control area. No lock guards them.
 #include "lib/util/number.h"
+#include "mpi/precondition.h"
 #include "mpi/shm.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
+static constexpr precondition require{"sw/shm.c"};
+
 constexpr s32 FIRST_CHANNEL = 9, LAST_CHANNEL = 10;
 constexpr u32 PAGES = 128;
 
 static bool valid_channel(const char* function, s32 channel) {
+    require(pshm_control_area, "pshm_control_area", function);
     if (channel >= FIRST_CHANNEL && channel <= LAST_CHANNEL) return true;
     kprintf("%s: Invalid channel[%d] \n", function, channel);
     return false;

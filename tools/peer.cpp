@@ -102,6 +102,10 @@ Peer::Region Peer::region(uint32_t entry) {
 
 std::vector<Peer::Region> Peer::regions() {
     const Lock lock(*this, TABLE_LOCK);
+    return listed();
+}
+
+std::vector<Peer::Region> Peer::listed() {
     std::vector<Region> found;
     const uint32_t most = read(CONTROL_AREA + REGIONS);
     for (uint32_t entry = read(CONTROL_AREA + OPEN_LIST); entry && found.size() < most;
@@ -113,14 +117,14 @@ std::vector<Peer::Region> Peer::regions() {
 // The firmware's services create the regions; this side finds them.
 const Peer::Region& Peer::open(const std::string& name) {
     const auto look = [&] {
-        const std::vector<Region> all = regions();
-        const auto found =
-            std::find_if(all.begin(), all.end(), [&](const Region& r) { return r.name == name; });
-        if (found == all.end()) return false;
         const Lock lock(*this, TABLE_LOCK);
-        write(found->entry + OPENED_BY, read(found->entry + OPENED_BY) | OWN);
-        _opened.emplace(name, *found);
-        return true;
+        for (const Region& found : listed()) {
+            if (found.name != name) continue;
+            write(found.entry + OPENED_BY, found.opened_by | OWN);
+            _opened.emplace(name, found);
+            return true;
+        }
+        return false;
     };
     if (!_opened.contains(name) && !wait_for(PATIENCE_MS, look))
         throw std::runtime_error("The firmware has no region " + name + ".");
@@ -159,16 +163,16 @@ void Peer::send(unsigned channel, std::string_view message) {
 void Peer::take_message() {
     if (!(_link.message_status() >> FROM_FIRMWARE & 1)) return;
     const uint32_t handle = _link.message_read(FROM_FIRMWARE);
-    const Region from = region(read(CONTROL_AREA + REGION_TABLE) + handle * ENTRY_BYTES);
+    const std::string name = region(read(CONTROL_AREA + REGION_TABLE) + handle * ENTRY_BYTES).name;
     unsigned channel = 0;
-    if (from.name != "mpi_default_channel_down" &&
-        std::sscanf(from.name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
-        throw std::runtime_error("The firmware announces a message in \"" + from.name + "\".");
+    if (name != "mpi_default_channel_down" && std::sscanf(name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
+        throw std::runtime_error("The firmware announces a message in \"" + name + "\".");
 
+    const Region& from = open(name);
     const Lock lock(*this, CHANNEL_LOCK + channel);
     const uint32_t length = std::min(read(from.entry + VALID_LENGTH), from.length);
     const auto* bytes = reinterpret_cast<const char*>(at(from.memory + read(from.entry + OFFSET), length));
-    _received[channel].emplace_back(bytes, length);
+    if (length) _received[channel].emplace_back(bytes, length);  // else it was read with the one before it
     write(from.entry + VALID_LENGTH, 0);
     write(from.entry + OFFSET, 0);
     write(from.entry + WRITTEN_BY, read(from.entry + WRITTEN_BY) & ~FIRMWARE);
@@ -211,7 +215,9 @@ std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& 
 
     std::vector<Message> messages(1);
     for (bool first = true;; answer = ask(channel, acknowledgement)) {
-        if (answer.size() < HEADER) throw std::runtime_error("The firmware's answer is cut short.");
+        if (answer.size() < HEADER ||
+            answer.size() - HEADER != size_t(uint8_t(answer[2]) << 8 | uint8_t(answer[3])))
+            throw std::runtime_error("The firmware's answer is not as long as it says.");
         if (first) messages.back().type = uint8_t(answer[0]);
         messages.back().data += answer.substr(HEADER);
         const uint8_t flags = uint8_t(answer[1]);

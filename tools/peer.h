@@ -25,7 +25,8 @@ class Peer {
     std::optional<std::string> receive(unsigned channel, unsigned patience_ms = 1000);
     std::string ask(unsigned channel, std::string_view message);  // and returns the answer
 
-    // Messages of any length travel in chunks, each acknowledged. The answer may bring notifications along.
+    // Messages of any length travel in chunks, each acknowledged. The answer may bring notifications along;
+    // on channel 8 each chunk of a picture is a message of its own.
     struct Message {
         uint8_t type;
         std::string data;
@@ -50,6 +51,7 @@ class Peer {
     bool wait_for(unsigned patience_ms, Condition condition);
 
     Region region(uint32_t entry);
+    std::vector<Region> listed();  // the caller holds the table's lock
     const Region& open(const std::string& name);
     const Region& open_to_firmware(unsigned channel);
     void take_message();

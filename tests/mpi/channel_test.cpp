@@ -83,6 +83,10 @@ TEST_F(Channels, WaitForTheLastMessageToBeRead) {
         EXPECT_EQ(send(channel, "third"), 5);
         EXPECT_GE(waited(), 70u);
         EXPECT_EQ(peer().receive(5), "third");
+
+        // Two were announced and the second has overwritten the first: there is one to read.
+        board::core_link().message_write(1, u32(channel->m_send_handle));
+        EXPECT_EQ(peer().receive(5, 5), std::nullopt);
     });
 }
 
