@@ -5,6 +5,7 @@
 #include "bsp/dma.h"
 #include "lib/output/display_output.h"
 #include "lib/util/bytes.h"
+#include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/trace.h"
 #include "zyk/kprintf.h"
@@ -123,7 +124,7 @@ void dma0_desc_gen(const void* source, u32 bytes_per_line, u32 height, u32 outpu
     assert(height < MAX_DMA_DESCS_PER_OUTPUT);
     if (!height) return;
     for (u32 line = 0; line < height; ++line)
-        dma0_add_desc(line, output_num, source, line, 0, (bytes_per_line + 15) & ~15u);
+        dma0_add_desc(line, output_num, source, line, 0, round_up(bytes_per_line, 16));
     dma0_last_desc(height - 1, output_num);
 }
 

@@ -4,10 +4,9 @@
 
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 
 namespace mv {
-
-static u8 upper(u8 c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 
 u32 component_length(const char* path) { return u32(strcspn(path, "/")); }
 
@@ -65,7 +64,7 @@ static u8 short_character(const directory_entry& e, u32 i) {
 static bool field_matches(const directory_entry& e, u32 at, u32 width, const char* text, u32 length) {
     if (length > width) return false;
     for (u32 i = 0; i < width; ++i) {
-        if (short_character(e, at + i) != (i < length ? upper(u8(text[i])) : ' ')) return false;
+        if (short_character(e, at + i) != (i < length ? ascii_upper(u8(text[i])) : ' ')) return false;
     }
     return true;
 }
@@ -74,7 +73,7 @@ bool entry_matches(const directory_entry& e, const long_name& full, const char* 
     if (const u32 full_length = full.length(e)) {
         if (full_length != length) return false;
         for (u32 i = 0; i < length; ++i) {
-            if (full[i] >= 0x80 || upper(u8(full[i])) != upper(u8(name[i]))) return false;
+            if (full[i] >= 0x80 || ascii_upper(u8(full[i])) != ascii_upper(u8(name[i]))) return false;
         }
         return true;
     }
@@ -115,7 +114,7 @@ bool short_name_of(const char* name, u32 length, u8* short_name) {
         for (const u32 end = at + width; i < length && name[i] != '.'; ++i) {
             const u8 c = u8(name[i]);
             if (c == ' ' || at == end) continue;
-            short_name[at++] = allowed(c) ? upper(c) : '_';
+            short_name[at++] = allowed(c) ? ascii_upper(c) : '_';
             exact &= allowed(c);
         }
     };

@@ -1,7 +1,6 @@
 #include "lib/util/print.h"
 
 #include "lib/util/number.h"
-#include "lib/util/ustr.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -40,12 +39,6 @@ void print_hex_list(u32 count, const u8* bytes) {
 void print_signed_fixed2(double x) {
     const u32 hundredths = to_integer<u32>(abs(x) * 100 + 0.5);
     kprintf("%c%u.%02u", x >= 0 ? '+' : '-', hundredths / 100, hundredths % 100);
-}
-
-void print_chars(u32 count, const u32* words) { ustr_putchars(words, int(count)); }
-
-void ustr_print(u32 n, const u32* text) {
-    while (n-- && *text) putchar(u8(*text++));
 }
 
 }  // namespace mv

@@ -13,8 +13,4 @@ void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char*
 void print_hex_list(u32 count, const u8* bytes);  // "[0A,FF]" and a line end
 void print_signed_fixed2(double x);               // "+1.05"
 
-// The low bytes of 32-bit characters.
-void print_chars(u32 count, const u32* words);
-void ustr_print(u32 n, const u32* text);  // up to a 0
-
 }  // namespace mv

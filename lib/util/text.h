@@ -9,6 +9,7 @@ u32 strrcpy(char* dst, const char* src, u32 size);
 // Appends. When dst has no terminator within size nothing is written.
 u32 strrcat(char* dst, const char* src, u32 size);
 
+constexpr u8 ascii_upper(u8 c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 bool str_starts_with(const char* s, const char* prefix);
 int str_strip_suffix(char* s, const char* suffix);  // in place
 bool str_is_integer(const char* s);                 // decimal, perhaps with a '-'
@@ -25,7 +26,7 @@ bool str_ptr_less(const char* const* a, const char* const* b);
 int int_list_format(char* buffer, u32 size, u32 count, const s32* values);
 // Without quotes. `values` has room for one more number than the text has commas.
 void int_list_parse(const char* text, u32* count, s32* values);
-u32 ipv4_parse(const char* text);  // 0 for fewer than four parts
+u32 ipv4_parse(const char* text);  // 0 for fewer than four parts; inet_aton is stricter
 
 const char* weekday_name(u32 index);  // 0: "Sunday"; null past the week
 const char* month_name(u32 index);    // 0: "Jan"; null past the year

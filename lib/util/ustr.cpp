@@ -104,6 +104,10 @@ void ustr_putchars(const u_int32* s, int n) {
     for (int i = 0; i < n; ++i) putchar(u8(s[i]));
 }
 
+void ustr_print(u32 n, const u_int32* s) {
+    while (n-- && *s) putchar(u8(*s++));
+}
+
 void ustr_dump(const u_int32* s) {
     for (; *s; ++s) kprintf("%08lx ", *s);
     putchar('\n');

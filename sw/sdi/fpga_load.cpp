@@ -9,6 +9,7 @@
 #include "fs/file_stream.h"
 #include "fs/flash.h"
 #include "lib/util/bytes.h"
+#include "lib/util/text.h"
 #include "zyk/kprintf.h"
 #include "zyk/timebase.h"
 
@@ -125,8 +126,7 @@ void fpga_image_path(const char* name, char* buffer, u32 size) {
               runtime + (dated ? length - 12 : 0));
     char* c = buffer;
     while (*c && *c != ':') ++c;
-    for (; *c; ++c)
-        if (*c >= 'a' && *c <= 'z') *c -= 'a' - 'A';
+    for (; *c; ++c) *c = char(ascii_upper(u8(*c)));
     kprintf("Loading file: %s\n", buffer);
 }
 

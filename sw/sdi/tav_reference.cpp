@@ -99,8 +99,7 @@ void TavReference::setRefAddress(u32 ref, const char* text) {
     inet_aton(text, &address) ? setRefAddress(ref, address) : (void)puts("Invalid IP address");
 }
 void TavReference::printRefAddress(u32 ref) const {
-    const u32 a = getRefAddress(ref);
-    kprintf("%lu.%lu.%lu.%lu", a >> 24, a >> 16 & 0xFF, a >> 8 & 0xFF, a & 0xFF);
+    kprintf("%s", inet_ntoa(getRefAddress(ref)));
 }
 
 int TavReference::setRefUdpPort(u32 ref, u32 port) {

@@ -14,7 +14,6 @@ TEST_F(PrintTest, SmallValuesAsLines) {
         clear_console();
         const u8 bytes[] = {10, 0, 255, 1};
         const s32 words[] = {1920, -1};
-        const u32 text[] = {'a', 0x1F600 + 'b', 0, 'c'};
         print_quad(bytes, "from ", "\n");
         print_pair(words, "", "\n");
         print_bits(0b1101, 4, "bits", "");
@@ -23,9 +22,6 @@ TEST_F(PrintTest, SmallValuesAsLines) {
         print_bytes_hex(3, bytes, "<", ">\n");
         print_bytes_hex(0, bytes, "<", ">\n");
         print_hex_list(3, bytes);
-        ustr_print(4, text);
-        print_chars(2, text);
-        puts("");
         for (double x : {1.05, -0.5, 0.0, -12.345, 1e300}) {
             print_signed_fixed2(x);
             putchar(' ');
@@ -39,7 +35,6 @@ TEST_F(PrintTest, SmallValuesAsLines) {
               "<0A, 00, FF>\n"
               "<none>\n"
               "[0A,00,FF]\n"
-              "abab\n"
               "+1.05 -0.50 +0.00 -12.35 +42949672.95 \n");
 }
 

@@ -95,10 +95,12 @@ using UstrOnTheCard = CardTest;
 TEST_F(UstrOnTheCard, PrintsOnTheConsole) {
     run([] {
         clear_console();
-        ustr_putchars(abc, 2);
+        const u_int32 text[] = {'a', 0x1F600 + 'b', 0, 'c'};
+        ustr_print(4, text);
+        print_chars(2, text);
         ustr_dump(abc);
     });
-    EXPECT_EQ(lines(), "ab00000061 00000062 00000063 \n");
+    EXPECT_EQ(lines(), "abab00000061 00000062 00000063 \n");
 }
 
 TEST_F(UstrOnTheCard, ABufferWithoutRoomIsAnAssertion) {
