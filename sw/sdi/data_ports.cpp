@@ -80,26 +80,26 @@ int hw_get_xge_total_tx_rate(u32 port) {
 
 constexpr u32 STREAMS_PER_GROUP = 6, PORTS_PER_GROUP = 4;
 
-// An input's stream: its number in its group, and the two ports that both carry it.
+// An input's stream: its number in its group, and the two ports of its bank whose registers receive it. A
+// bank has those registers even where it has fewer ports.
 struct input_stream {
-    u32 number;
-    u32 ports[2];
+    u32 number, bank, ports[2];
 };
 static input_stream stream_of(u32 src, u32 enet, u32 streams_per_group = STREAMS_PER_GROUP) {
     assert(src < MAX_VID_INPUTS);
     assert(enet < 2);
-    const u32 per_bank = cardinfo_data_ports_per_bank(), inputs = cardinfo_inputs_per_bank();
-    if (!per_bank || !inputs) return {0, {MAX_XGE_PORTS, MAX_XGE_PORTS}};
+    const u32 per_bank = cardinfo_data_ports_per_bank();
+    if (!per_bank || src >= cardinfo_num_video_inputs()) return {0, MAX_BANKS, {}};
     const u32 first = src / streams_per_group * PORTS_PER_GROUP % per_bank + enet;
-    const u32 bank = src / inputs * per_bank;
-    return {src % streams_per_group, {bank + first, bank + first + 2}};
+    return {src % streams_per_group, src / cardinfo_inputs_per_bank(), {first, first + 2}};
 }
+static hw_reg reg_in_bank(u32 bank, u32 port, u32 r) { return {bank, PORT_REGS | port << PORT_SHIFT | r}; }
 
 void hw_set_xge_vid_strm_src(u32 input, u32 enet, u32 ipv4_address, u32 udp_port) {
     const u32 inputs = cardinfo_num_video_inputs();
     const input_stream s = stream_of(input, enet, inputs < 12 ? max(inputs / 2, 1u) : STREAMS_PER_GROUP);
     const u64 source = u64(0x01000000 | s.number << 16 | (udp_port & 0xFFFF)) << 32 | ipv4_address;
-    for (const u32 port : s.ports) fpga_write(hw_port_reg(port, STREAM_SOURCE), source);
+    for (const u32 port : s.ports) fpga_write(reg_in_bank(s.bank, port, STREAM_SOURCE), source);
 }
 
 void hw_set_input_data_port(u32 src, bool second) {
@@ -118,16 +118,17 @@ int hw_get_xge_strm_rx_rate(u32 strm_phy, u32 strm_abs, u32 enet) {
     assert(strm_abs < MAX_VID_INPUTS);
     const input_stream s = stream_of(strm_phy, enet);
     u32 rate = 0;
-    for (const u32 port : s.ports) rate += u32(fpga_read(hw_port_reg(port, STREAM_RX_RATE + s.number)));
+    for (const u32 port : s.ports)
+        rate += u32(fpga_read(reg_in_bank(s.bank, port, STREAM_RX_RATE + s.number)));
     return int(rate);
 }
 
 int hw_get_xge_strm_tx_rate(u32 strm, u32 enet) {
     assert(strm < MAX_VID_OUTPUTS);
-    if (enet >= cardinfo_num_data_ports()) return 0;
-    const u32 block = hw_xge_port_index(strm, enet) << PORT_SHIFT;
-    return int(fpga_read({strm / max(cardinfo_outputs_per_bank(), 1u),
-                          PORT_REGS | block | (STREAM_TX_RATE + hw_xge_port_sub(strm))}));
+    assert(enet < 2);
+    if (enet >= cardinfo_num_data_ports() || strm >= cardinfo_num_video_outputs()) return 0;
+    return int(fpga_read(reg_in_bank(strm / cardinfo_outputs_per_bank(), hw_xge_port_index(strm, enet),
+                                     STREAM_TX_RATE + hw_xge_port_sub(strm))));
 }
 
 u32 hw_get_rtp_error_cnt(u32 input, u32 enet) {
@@ -136,11 +137,11 @@ u32 hw_get_rtp_error_cnt(u32 input, u32 enet) {
     const input_stream s = stream_of(input, enet);
     u32 errors = 0;
     for (const u32 port : s.ports) {
-        fpga_write(hw_port_reg(port, RTP_COMMAND), s.number | READ);
+        fpga_write(reg_in_bank(s.bank, port, RTP_COMMAND), s.number | READ);
         u64 result = BUSY;
         for (u32 round = 0; result & BUSY && round < 10'000; ++round) {
             cpu_relax();
-            result = fpga_read(hw_port_reg(port, RTP_ERRORS));
+            result = fpga_read(reg_in_bank(s.bank, port, RTP_ERRORS));
         }
         if (!(result & BUSY)) errors += u32(result);
     }
@@ -150,7 +151,7 @@ u32 hw_get_rtp_error_cnt(u32 input, u32 enet) {
 void hw_clear_rtp_error_cnt(u32 input, u32 enet) {
     constexpr u32 CLEAR = 0x200;
     const input_stream s = stream_of(input, enet);
-    for (const u32 port : s.ports) fpga_write(hw_port_reg(port, RTP_COMMAND), s.number | CLEAR);
+    for (const u32 port : s.ports) fpga_write(reg_in_bank(s.bank, port, RTP_COMMAND), s.number | CLEAR);
 }
 
 }  // namespace mv

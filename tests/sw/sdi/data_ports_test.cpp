@@ -46,6 +46,14 @@ TEST_F(DataPorts, OfCardsWithFewInputsHaveSmallerGroups) {
     });
 }
 
+TEST_F(DataPorts, ReceiveAStreamTwiceEvenWhereTheyAreTwo) {
+    card.product = 2;
+    run_ready([] {
+        EXPECT_EQ(writes([] { hw_set_xge_vid_strm_src(31, 1, 1, 2); }),
+                  "0:0x20800=0x101000200000001 0:0x21800=0x101000200000001");
+    });
+}
+
 TEST_F(DataPorts, OfACardWithoutThemAreDown) {
     card.product = 8;
     run_ready([] {
