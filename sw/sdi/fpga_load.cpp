@@ -20,7 +20,7 @@ namespace mv {
 enum : u32 { CPLD_STATUS = 5, CPLD_LOADING = 8, CPLD_PROGRAM = 12 };
 enum : u32 { SPARTAN_STATUS = 8, SPARTAN_PROGRAM = 11 };
 
-static void hold_in_reset(u32 chip) {
+static void hold_in_reset(fpga_chip chip) {
     if (chip == FPGA_SPARTAN) {
         cpld_write(CPLD_PROGRAM, 0);
         cpld_write(CPLD_LOADING, 15);
@@ -29,20 +29,20 @@ static void hold_in_reset(u32 chip) {
     }
 }
 
-static void release(u32 chip) {
+static void release(fpga_chip chip) {
     if (chip == FPGA_SPARTAN)
         cpld_write(CPLD_PROGRAM, 1);
     else
         spartan_write(SPARTAN_PROGRAM, FPGA_VIDEO_BOTH);
 }
 
-static u32 status(u32 chip, u32 mask) {
+static u32 status(fpga_chip chip, u32 mask) {
     return (chip == FPGA_SPARTAN ? cpld_read(CPLD_STATUS) : spartan_read(SPARTAN_STATUS)) & mask;
 }
 
 constexpr u32 INIT_ROUNDS = 0x2000;
 
-static bool wait_for_init(u32 chip, u32 mask, u32 wanted) {
+static bool wait_for_init(fpga_chip chip, u32 mask, u32 wanted) {
     const u32 deadline = tb_now_ms32() + 5000;
     while (status(chip, mask) != wanted) {
         if (s32(tb_now_ms32() - deadline) > 0) return false;
@@ -51,7 +51,7 @@ static bool wait_for_init(u32 chip, u32 mask, u32 wanted) {
     return true;
 }
 
-static s32 reset(u32 chip, u32 init_mask) {
+static s32 reset(fpga_chip chip, u32 init_mask) {
     hold_in_reset(chip);
     if (!init_mask) {
         delay_iterations(INIT_ROUNDS);
@@ -87,7 +87,7 @@ static bool next_word(EStreamBuf* stream, u32* unit) {
     return count != 0;
 }
 
-static s32 send(EStreamBuf* stream, bool (*next)(EStreamBuf*, u32*), u32 data_register, u32 chip,
+static s32 send(EStreamBuf* stream, bool (*next)(EStreamBuf*, u32*), u32 data_register, fpga_chip chip,
                 u32 init_mask) {
     u32 sent = 0;
     for (u32 unit; next(stream, &unit);) {
@@ -107,7 +107,7 @@ s32 fpga_load_serial8(EStreamBuf* stream, u32 data_register, u32 init_mask) {
     kprintf("Loading FPGA");
     return send(stream, next_byte, data_register, FPGA_SPARTAN, init_mask);
 }
-s32 fpga_load_serial32(EStreamBuf* stream, u32 data_register, u32 init_mask, u32 chip) {
+s32 fpga_load_serial32(EStreamBuf* stream, u32 data_register, u32 init_mask, fpga_chip chip) {
     return send(stream, next_word, data_register, chip, init_mask);
 }
 
@@ -146,7 +146,7 @@ static bool look_into(EStreamBuf* file, bool* compressed) {
     return more;
 }
 
-static s32 configure(EStreamBuf* image, u32 data_register, u32 chip, u32 init_mask, u32 done_mask) {
+static s32 configure(EStreamBuf* image, u32 data_register, fpga_chip chip, u32 init_mask, u32 done_mask) {
     s32 error = reset(chip, init_mask);
     if (!error)
         error = chip == FPGA_SPARTAN ? fpga_load_serial8(image, data_register, init_mask)
@@ -162,7 +162,7 @@ static s32 configure(EStreamBuf* image, u32 data_register, u32 chip, u32 init_ma
     return FPGA_NOT_DONE;
 }
 
-s32 fpga_load(const char* name, u32 data_register, u32 chip, u32 init_mask, u32 done_mask) {
+s32 fpga_load(const char* name, u32 data_register, fpga_chip chip, u32 init_mask, u32 done_mask) {
     kprintf("cpld_address = %u\n", io_read32(data_register));
     char path[128];
     fpga_image_path(name, path, sizeof path);

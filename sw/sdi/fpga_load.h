@@ -24,10 +24,10 @@ enum : s32 {
 
 // The data go to the register at `data_register`. The masks tell which bits of the status word are INIT and
 // DONE of these chips; without an INIT mask the loader waits a fixed time instead. 0, or a code above.
-s32 fpga_load(const char* name, u32 data_register, u32 chip, u32 init_mask, u32 done_mask);
+s32 fpga_load(const char* name, u32 data_register, fpga_chip chip, u32 init_mask, u32 done_mask);
 
 void fpga_image_path(const char* name, char* buffer, u32 size);
 s32 fpga_load_serial8(EStreamBuf* stream, u32 data_register, u32 init_mask);
-s32 fpga_load_serial32(EStreamBuf* stream, u32 data_register, u32 init_mask, u32 chip);
+s32 fpga_load_serial32(EStreamBuf* stream, u32 data_register, u32 init_mask, fpga_chip chip);
 
 }  // namespace mv

@@ -15,7 +15,8 @@ using tools::Bytes;
 class FpgaLoad : public FpgaImages {
   protected:
     struct Lines {  // to the chips of a load
-        u32 chip, init, done, word;
+        fpga_chip chip;
+        u32 init, done, word;
     };
     static constexpr Lines spartan{FPGA_SPARTAN, 2, 1, 9}, first{FPGA_VIDEO_1, 1, 4, 8},
         second{FPGA_VIDEO_2, 2, 8, 9}, both{FPGA_VIDEO_BOTH, 3, 12, 10};
@@ -77,7 +78,9 @@ TEST_F(FpgaLoad, WhatIsNoImageLeavesTheFpgaAlone) {
     run_powered([] {
         for (const Bytes& image : {Bytes{}, Bytes{1}, Bytes{0, 0, 0, 0}})
             EXPECT_EQ(writes([&] { EXPECT_EQ(load(image, spartan), FPGA_NO_IMAGE); }), "");
-        EXPECT_EQ(writes([] { EXPECT_EQ(fpga_load("none", spartan_address(8), 1, 1, 4), FPGA_NO_IMAGE); }),
+        EXPECT_EQ(writes([] {
+                      EXPECT_EQ(fpga_load("none", spartan_address(8), FPGA_VIDEO_1, 1, 4), FPGA_NO_IMAGE);
+                  }),
                   "");
         EXPECT_TRUE(printed("file \"comp|cf:none\" not available"));
     });
