@@ -86,6 +86,7 @@ void dma_direct(u32 channel, mm_paddr_t source, mm_paddr_t destination, u32 byte
 
 void dma_chain_start(u32 channel, mm_paddr_t first_descriptor, u32 fpga) {
     procure_one(&state_of(channel).free, "procure");
+    sync();  // the descriptors are in memory before the controller fetches them
     write(channel, LINK_HIGH, u32(first_descriptor >> 32) & 0xF);
     write(channel, LINK, u32(first_descriptor) & ~31u);
     write(channel, BYTE_COUNT, 0);

@@ -51,6 +51,18 @@ TEST_F(OutputTiming, FieldsShareTheirRegisters) {
     });
 }
 
+TEST_F(OutputTiming, OfTwoOutputsOnOneBank) {
+    card.product = 10;
+    run_ready([] {
+        EXPECT_EQ(writes([] { hw_set_sdi_output_h_act_stop(1, 5), hw_set_sdi_output_h_act_start(0, 6); }),
+                  "0:0xc007=5 0:0x8007=0x60000");
+        EXPECT_EQ(writes([] { hw_set_window_enable(1, 5, true), hw_set_window_enable(0, 6, true); }),
+                  "0:0xc013=0x20 0:0x8013=0x40");
+        EXPECT_EQ(writes([] { hw_set_sdi_output_h_act_stop(2, 5), hw_set_window_enable(2, 5, true); }), "")
+            << "which are all";
+    });
+}
+
 TEST_F(OutputTiming, ModeFollowsTheRateClass) {
     run_ready([] {
         const struct {
