@@ -13,7 +13,7 @@ enum : u32 { ADDRESS_BITS = 0xFFFF8000, VALID = 1, PORT_32_BITS = 0x1800, TIMING
 constexpr u32 WINDOW_BYTES = 0x8000;
 
 static space_t cpld_space;
-static u32 cpld_regs;
+static u32 cpld_regs = 0xE0100000;  // where the watchdog hears before all is mapped
 
 u32 cpld_read(u32 index) { return io_read32(cpld_regs + 4 * index); }
 void cpld_write(u32 index, u32 value) { io_write32(cpld_regs + 4 * index, value); }

@@ -59,6 +59,7 @@ inline int bflf_close(comp_handle_t* file) {
 // ---- Through an open descriptor (fs/flash.h), in an archive that begins at a byte offset of it. Entries are
 // known by the offset of their data.
 u32 package_find_entry(int d, u32 archive, const char* name, u32* size);
+u32 flash_archive_find(const char* name, u32* size);  // the same with a descriptor of its own
 u32 package_verify_first(int d, u32 archive);
 u32 package_verify_next(int d, u32 archive, u32 data);
 u32 package_entry_size(int d, u32 archive, u32 data);

@@ -29,6 +29,7 @@ struct devfile_private {
     union {
         comp_handle_t comp = {};
         tftp_state_t tftp;
+        int descriptor;  // fs/flash.h
     };
 };
 
@@ -57,6 +58,7 @@ struct devfile_dev_t {
 };
 extern const devfile_dev_t comp_device, cf_device, tftp_device;
 extern const devfile_dev_t* const devfile_table[3];  // in this order
+extern const devfile_dev_t bffs_device;              // the whole flash; no name leads to it
 extern u32 tftp_server_addr;                         // an IPv4 address
 
 struct devfile_t {

@@ -72,6 +72,13 @@ u32 package_find_entry(int d, u32 archive, const char* name, u32* size) {
     return 0;
 }
 
+u32 flash_archive_find(const char* name, u32* size) {
+    const int d = bf_open(name);
+    const u32 data = package_find_entry(d, ARCHIVE_OFFSET, name, size);
+    bf_close(d);
+    return data;
+}
+
 u32 package_verify_first(int d, u32 archive) { return read_directory(d, archive) ? read_whole_entry(d) : 0; }
 
 u32 package_verify_next(int d, u32 archive, u32 data) {

@@ -45,6 +45,11 @@ static int recall_settings(net_settings_t* settings, u32 id) {
     return length;
 }
 
+int net_settings_read(net_settings_t* settings, u32 port) {
+    const int length = recall_settings(settings, PORT_SETTINGS + port);
+    return length < 0 && port == enet_port() ? recall_settings(settings, LEGACY_SETTINGS) : length;
+}
+
 int net_settings_recall(net_settings_t* settings, u32 port) {
     int length = recall_settings(settings, PORT_SETTINGS + port);
     if (length < 0 && port == enet_port()) {

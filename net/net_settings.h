@@ -24,8 +24,9 @@ struct nvcfg_route_t {
 constexpr u32 MAX_ROUTE_NUMBER = 30;
 constexpr u32 SNMP_SETTINGS_SIZE = 20;
 
-int net_settings_recall(net_settings_t* settings, u32 port);
-int net_settings_recall_default(net_settings_t* settings);  // where they once were
+int net_settings_recall(net_settings_t* settings, u32 port);  // says on the console what it found
+int net_settings_read(net_settings_t* settings, u32 port);    // doesn't
+int net_settings_recall_default(net_settings_t* settings);    // where they once were
 int net_settings_store(const net_settings_t* settings, u32 port);
 int net_settings_delete(u32 port);
 

@@ -1,6 +1,9 @@
 #include "sw/board_support.h"
 
+#include "bsp/cpld.h"
 #include "bsp/i2c.h"
+#include "fs/flash.h"
+#include "lib/util/number.h"
 #include "sw/sdi/pcie_switch.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
@@ -31,21 +34,29 @@ void board_status_print() {
         const char* name;
         u8 address;
     } sensors[] = {{"u63", 0x32}, {"u88", 0x9A}, {"u40", 0x56}, {"FPGA[0]", 0x30}, {"FPGA[1]", 0x98}};
+    i2c_bus_init(1);
     for (const auto& sensor : sensors) {
         u8 celsius = 0;
-        i2c_bus_init(1);
         i2c_read_register(i2c_get_bus(1), sensor.address, 1, &celsius);
         kprintf("temp %s %dC\n", sensor.name, celsius);
     }
 }
 
+u32 bsp_memory_size() {
+    static u32 bytes;
+    if (bytes) return bytes;
+    const char* text = boot_getenv("_MEMSIZE");
+    kprintf("_MEMSIZE=%s\n", text);
+    if (text) bytes = strtoul(text, nullptr, 10);
+    if (!bytes) bytes = 0x40000000;
+    return bytes;
+}
+
 // ---- Watchdog and reset
 
-enum : u32 { WATCHDOG_STROBE = 0xE0100004 };  // word 1 of the CPLD, which is heard before the CPLD is mapped
-
 void bsp_watchdog_strobe() {
-    io_write32(WATCHDOG_STROBE, 1);
-    io_write32(WATCHDOG_STROBE, 0);
+    cpld_write(1, 1);
+    cpld_write(1, 0);
 }
 
 void bsp_idle_hook() {}

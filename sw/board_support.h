@@ -11,8 +11,15 @@ extern u32 bus_frequency;   // of the platform bus in hertz; the time base count
 extern rtc_t* board_clock;  // for whoever sets the card's time
 
 void bsp_init();        // console, address map, local bus, time of day; first of all
+u32 rtc_window_map();   // a part of it: opens the clock chip's window and returns its address
 void dbat_configure();  // from now on stores to the exception vectors fault
 void board_status_print();
+void date_stamp_print();  // the time of day, as the beginning of a line
+u32 bsp_memory_size();    // in bytes, as the boot environment says
+
+// Clears the settings when the DIP switches (mode 1) or, within five seconds, a key at the console (mode 0)
+// ask for it, and resets the card.
+void nv_clear_prompt(u32 mode);
 
 void bsp_watchdog_strobe();
 void bsp_idle_hook();
@@ -24,8 +31,10 @@ void board_reset();
 inline void board_reset2() { board_reset(); }
 
 // ---- Traps
-void dump_spr_registers();  // for machine checks
+void machine_check_dump();
+void dump_spr_registers();  // a part of it, without the trace buffer and the PCI buses
 void print_processor_register(const char* name, u32 offset);
+void trace_buffer_clear();
 [[noreturn]] void operator_delete_trap(void* object);
 [[noreturn]] void pure_virtual_trap();
 

@@ -56,7 +56,7 @@ static void start_cpld() {
     if (cpld_read(7) != 0xA) kprintf("cpld not responding with expected value: %x\n", cpld_read(7));
 }
 
-static u32 map_clock() {
+u32 rtc_window_map() {
     enum : u32 { PORT_8_BITS_VALID = 0x801, OPTIONS = ~0x1008u, BYTES = 0x8000 };
     static space_t window;
     if (space_alloc(&window, "rtc", BYTES, BYTES, &local_bus)) panic("unable to map sp7170 RTC");
@@ -68,7 +68,7 @@ static u32 map_clock() {
 }
 
 static void set_time_of_day() {
-    board_clock = rtc_init(0, map_clock());
+    board_clock = rtc_init(0, rtc_window_map());
     tm date;
     rtc_get_time(board_clock, &date);
     const s32 seconds = tm_to_time(&date);

@@ -13,5 +13,6 @@ u32 fpga_mem_read_data();
 
 void fpga_mem_block_test();
 void fpga_mem_dq_toggle_test();
+inline void fpga_dq_test_entry() { fpga_mem_dq_toggle_test(); }
 
 }  // namespace mv

@@ -82,9 +82,10 @@ static void print_transaction(u32 kind, u32 high, u32 address) {
         kprintf(" DDR TT=%-6s SID=%-8s BC=%02x ADDR=%08x", type, source, bytes, address);
 }
 
+enum : u32 { CONTROL = 0xE2044, STATUS = 0xE205C, ACCESS = 0xE2060, HIGH = 0xE2064, LOW = 0xE2068 };
+enum : u32 { FULL = 1 << 28, READ = 0x80000000, WRITE = 0x40000000 };
+
 static void dump_trace_buffer() {
-    enum : u32 { CONTROL = 0xE2044, STATUS = 0xE205C, ACCESS = 0xE2060, HIGH = 0xE2064, LOW = 0xE2068 };
-    enum : u32 { FULL = 1 << 28, READ = 0x80000000 };
     const u32 status = ccsr_read(STATUS), control = ccsr_read(CONTROL), kind = control >> 24 & 7;
     kprintf("tbsr: 0x%08x tbcr1: 0x%08x\n", status, control);
     u32 entries = status & 0xFF;
@@ -98,11 +99,24 @@ static void dump_trace_buffer() {
     }
 }
 
+void trace_buffer_clear() {
+    for (u32 i = 0; i < 256; ++i) {
+        ccsr_write(HIGH, 0xFFFFFFFF);
+        ccsr_write(LOW, 0xFFFFFFFF);
+        ccsr_write(ACCESS, i | WRITE);
+    }
+    ccsr_write(ACCESS, 0);
+}
+
 void dump_spr_registers() {
     kprintf("SPR registers:\nMSR = %08x\n", msr_read());
     for (const named_register& r : special_registers)
         kprintf("%-15s [%4u] = %08x\n", r.name, r.number, spr_read(r.number));
     for (const named_register& r : error_registers) print_processor_register(r.name, r.number);
+}
+
+void machine_check_dump() {
+    dump_spr_registers();
     dump_trace_buffer();
     for (u32 i = 0; pex_controller* controller = pex_get_controller(i); ++i)
         pci_dump_config(&controller->segment, 0, 0, 31, 0);

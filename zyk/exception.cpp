@@ -45,7 +45,7 @@ static void machine_check(exception_frame* frame) {
     kprintf("MACHINE CHECK: SRR0=%08x SRR1=%08x\n", frame->srr0, frame->srr1);
     register_dump(frame);
     memory_dump(frame->srr0);
-    dump_spr_registers();
+    machine_check_dump();
     panic("machine check exception");
 }
 

@@ -14,7 +14,7 @@ static u8 netcfg_changed;  // record 0, since the last save
 static u8 netcfg_fetched;
 static void (*netcfg_save_hook)();
 
-void netcfg_init() { net_settings_recall(&records[0], enet_port()); }
+void netcfg_init() { net_settings_read(&records[0], enet_port()); }
 
 // ---- Addresses as text
 

@@ -3,6 +3,7 @@
 #include "board/door.h"
 #include "bsp/space.h"
 #include "tests/support/card_test.h"
+#include "zyk/clock.h"
 
 namespace mv {
 
@@ -43,6 +44,7 @@ TEST_F(CpldTest, KeepsAWindowThatTheLoaderHasSet) {
         EXPECT_EQ(cpld_phys_base(), 0xE0200000u);
         EXPECT_EQ(io_read32(OPTION_REGISTER), 0xFFFF8000u);
         EXPECT_EQ(cpld_read(7), 0xAu);
+        sleep_ms(3000);  // the watchdog hears its strobes there
     });
     EXPECT_NE(lines().find("cpld already configured at 0xe0200000 for 0x00008000 bytes\n"
                            "cpld loc = 0xe0200024\n"),

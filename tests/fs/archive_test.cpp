@@ -53,7 +53,7 @@ class ArchiveTest : public PowerTest {
         add(data, size);
         data = bflf_find(name, &size);
         add(data, size);
-        const u32 offset = package_find_entry(0, ARCHIVE_OFFSET, name, &size);
+        const u32 offset = flash_archive_find(name, &size);
         add(offset ? board::flash_bytes() + offset : nullptr, size);
         return results;
     }

@@ -14,7 +14,7 @@ TEST_F(BoardSupport, DumpsWhatAMachineCheckMayBeAbout) {
         io_write32(0xE00E205C, 2);  // the trace buffer: two entries, and what each of them reads
         io_write32(0xE00E2064, 0x82AA1800);
         io_write32(0xE00E2068, 0x1000);
-        dump_spr_registers();
+        machine_check_dump();
         EXPECT_TRUE(lines().starts_with("SPR registers:\nMSR = 00009032\nDBAT0L          [ 537] = "));
         EXPECT_TRUE(printed("\nL2ERRDET        [ 991] = 80000001\r"));
         EXPECT_TRUE(printed("\nMCM_BASE+EDR         [01e00] = 0x12345678\r"));

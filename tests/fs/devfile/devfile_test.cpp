@@ -95,5 +95,18 @@ TEST_F(DevfileTest, WhatADeviceCanNotDoFails) {
     });
 }
 
+TEST_F(DevfileTest, TheWholeFlashCanBeOpenedToo) {
+    run_with_files([] {
+        bf_init();
+        devfile_private flash;
+        EXPECT_EQ(bffs_device.open(&flash, "any"), 0);
+        char text[8] = {};
+        EXPECT_EQ(bffs_device.read(&flash, ARCHIVE_OFFSET + 112 + 116, text, 7), 7);
+        EXPECT_STREQ(text, "archive");
+        EXPECT_EQ(bffs_device.close(&flash), 0);
+        EXPECT_EQ(bffs_device.read(&flash, 0, text, 7), -1);
+    });
+}
+
 }  // namespace
 }  // namespace mv
