@@ -27,8 +27,8 @@ struct tftp_state_t {
 struct devfile_private {
     fs_handle* handle = nullptr;  // for "cf:" names the caller sets it, initialised, before the first call
     union {
-        comp_handle_t comp = {};
-        tftp_state_t tftp;
+        tftp_state_t tftp = {};  // the largest: not open, whatever the device
+        comp_handle_t comp;
         int descriptor;  // fs/flash.h
     };
 };

@@ -1,6 +1,7 @@
 #include "fs/nv_buf.h"
 
 #include "fs/nvcfg.h"
+#include "lib/util/number.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -19,13 +20,10 @@ int ENVBuf::open(u16 id, char mode) {
     _id = id;
     _writing = mode == 'w';
     eback = gptr = egptr = pbase = pptr = epptr = _buffer;
-    if (_writing) {
-        epptr = _buffer + _size;
-    } else if (const int n = reload(); n < 0) {
-        return n;
-    }
-    _open = true;
-    return 0;
+    if (_writing) epptr = _buffer + _size;
+    const int result = _writing ? 0 : min(reload(), 0);
+    _open = result == 0;
+    return result;
 }
 
 int ENVBuf::reload() {

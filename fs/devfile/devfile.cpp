@@ -45,8 +45,9 @@ static int on_listed(devfile_t* f, const char* name, bool creating, Operation op
 int devfile_open(devfile_t* f, const char* name, char mode) {
     const bool creating = mode == 'w';
     return on_listed(f, name, creating, [&](const devfile_dev_t* d, const char* path) {
+        if (creating && !d->create) return -1;  // its files can't be written either
         const int result = call(d->open, &f->state, path);
-        if (result >= 0 || !creating || !d->create) return result;
+        if (result >= 0 || !creating) return result;
         d->create(&f->state, path);
         return call(d->open, &f->state, path);
     });

@@ -55,7 +55,8 @@ TEST_F(NvBufTest, OnlyACommitStoresTheRecord) {
         EXPECT_EQ(rest(b), "new");
         EXPECT_EQ(b.sputc('x'), -1) << "it was opened for reading";
         EXPECT_EQ(b.commit(), 0);
-        b.cancel();
+        EXPECT_EQ(b.open(5201, 'r'), -1);
+        EXPECT_FALSE(b.is_open()) << "the record before is closed all the same";
         EXPECT_EQ(rest(b), "");
         char stored[10];
         EXPECT_EQ(nvcfg_read(5200, stored, sizeof stored), 3);

@@ -63,6 +63,8 @@ TEST_F(DevfileTest, TheListedDevicesAreTriedInTurn) {
             {"comp|cf:made, too", 'w', ""},
             {"cf:both", 'w', "card"},
             {"new", 'w', "-"},
+            {"both", 'w', "-"},
+            {"comp|cf:both", 'w', "card"},
         };
         for (const auto& c : cases) EXPECT_EQ(content(c.name, c.mode), c.content) << c.name;
 
@@ -90,6 +92,10 @@ TEST_F(DevfileTest, WhatADeviceCanNotDoFails) {
             EXPECT_EQ(devfile_mkdir(&f, name), -1);
             EXPECT_EQ(devfile_opendir(&f, name), -1);
         }
+        memset(static_cast<void*>(&f), 0xFF, sizeof f);
+        devfile_t* const unused = new (&f) devfile_t;
+        EXPECT_EQ(devfile_opendir(unused, "tftp:both"), -1);
+        EXPECT_EQ(devfile_close(unused), -1) << "nothing was opened";
         EXPECT_EQ(devfile_remove(&f, "comp|cf:both"), 0);
         EXPECT_EQ(content("cf|comp:both", 'r'), "archive");
     });
