@@ -128,4 +128,8 @@ void port_format(int port, const char* f, format_args list, port_putc_t putc) {
     }
 }
 
+void decimal_text(char text[6], u32 value) { ksnprintf(text, 6, "%u", value); }
+void hex_text(char text[9], u32 value) { ksnprintf(text, 9, "%x", value); }
+void hex16_text(char text[5], u32 value) { ksnprintf(text, 5, "%x", value & 0xFFFF); }
+
 }  // namespace mv

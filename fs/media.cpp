@@ -8,14 +8,14 @@
 
 namespace mv {
 
-static int media_action(media* m, u32 sector, void* buffer, u32 count, u8 command) {
+int media_action(media* m, u32 sector, void* buffer, u32 count, u32 opcode) {
     u32 bytes;
     {
         critical_section guard;  // both sizes are of the same medium
         if (sector > m->num_sec || count > m->num_sec - sector) return -1;
         bytes = m->sec_size * count;
     }
-    const io_result scb = ioxpt_execute(u32(m->bus), command, sector, count, buffer, bytes);
+    const io_result scb = ioxpt_execute(u32(m->bus), u8(opcode), sector, count, buffer, bytes);
     if (scb.request || scb.command) {
         ts_printf("an ioxpt error occurred %d %d\n", scb.request, scb.command);
         return -1;

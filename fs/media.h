@@ -23,7 +23,8 @@ void media_register(int bus, int unit, int lun, const char* slot_name, const cha
 media* media_find(const char* name);  // by mount name, else by slot name; or null
 media* media_first_mounted();         // or null
 
-// Both return `count`, or -1 when the transfer failed. The buffer is aligned to 32 bytes.
+// They return `count`, or -1 when the transfer failed. The buffer is aligned to 32 bytes.
+int media_action(media* m, u32 sector, void* buffer, u32 count, u32 opcode);  // IO_READ or IO_WRITE
 int media_read(media* m, u32 sector, void* buffer, u32 count);
 int media_write(media* m, u32 sector, const void* data, u32 count);
 

@@ -6,9 +6,9 @@
 namespace mv {
 
 enum : u32 { FEATURES = 1, ERROR = 1, COUNT, LBA_LOW, LBA_MID, LBA_HIGH, DEVICE, COMMAND, STATUS = 7 };
-enum : u32 { DEVICE_CONTROL = 2 };                // in the control block
-enum : u8 { SOFT_RESET = 4, NO_INTERRUPTS = 2 };  // device control
-constexpr u8 LBA_ADDRESSING = 0x40;               // device 0
+enum : u32 { DEVICE_CONTROL = 2 };                     // in the control block
+enum : u8 { SOFT_RESET = 4, NO_INTERRUPTS = 2 };       // device control
+enum : u8 { LBA_ADDRESSING = 0x40, DEVICE_1 = 0x10 };  // device
 
 static u8 read(const ata_softc* ch, u32 reg) {
     const u8 value = io_read8(ch->cmd_base + reg);
@@ -54,7 +54,7 @@ void ata_wait_intr(ata_softc* ch, u32 limit_us) {
 }
 
 // The error of the command before stays in the status until this one begins, so it counts for nothing here.
-u32 ata_issue(ata_softc* ch, u8 command, u32 count, u32 lba, u8 feature) {
+u32 ata_issue(ata_softc* ch, u8 command, u32 count, u32 lba, u8 feature, u32 device) {
     if (ata_wait(ch, ATA_BUSY | ATA_DRQ, 10) == ATA_TIMEOUT) return ATA_TIMEOUT;
     if (command == ATA_READ_DMA_EXT) {  // each register takes its high byte first
         write(ch, COUNT, count >> 8);
@@ -67,19 +67,23 @@ u32 ata_issue(ata_softc* ch, u8 command, u32 count, u32 lba, u8 feature) {
     write(ch, LBA_LOW, lba);
     write(ch, LBA_MID, lba >> 8);
     write(ch, LBA_HIGH, lba >> 16);
-    write(ch, DEVICE, LBA_ADDRESSING | (lba >> 24 & 0xF));
+    write(ch, DEVICE, LBA_ADDRESSING | device * DEVICE_1 | (lba >> 24 & 0xF));
     write(ch, COMMAND, command);
     return 0;
 }
 
-u32 ata_command(ata_softc* ch, u8 command, u32 count, u8 feature) {
-    if (const u32 result = ata_issue(ch, command, count, 0, feature)) return result;
+u32 ata_command(ata_softc* ch, u8 command, u32 count, u32 lba, u8 feature, u32 device) {
+    if (const u32 result = ata_issue(ch, command, count, lba, feature, device)) return result;
     ata_wait_intr(ch, 10'000);
     const u32 result = ata_wait(ch, ATA_BUSY, 10);
     return result & ATA_ERR ? result : 0;
 }
 
 // ---- Commands
+
+u32 ata_set_features(ata_softc* ch, u8 feature, u32 device, u32 lba, u32 count) {
+    return ata_command(ch, ATA_SET_FEATURES, count, lba, feature, device);
+}
 
 u32 ata_soft_reset(ata_softc* ch) {
     control(ch, SOFT_RESET | NO_INTERRUPTS);

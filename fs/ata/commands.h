@@ -42,8 +42,10 @@ enum : u8 {
     ATA_IDENTIFY_DEVICE = 0xEC,
     ATA_SET_FEATURES = 0xEF,
 };
-u32 ata_issue(ata_softc* ch, u8 command, u32 count = 0, u32 lba = 0, u8 feature = 0);
-u32 ata_command(ata_softc* ch, u8 command, u32 count, u8 feature = 0);  // one without data, until its end
+u32 ata_issue(ata_softc* ch, u8 command, u32 count = 0, u32 lba = 0, u8 feature = 0, u32 device = 0);
+// Commands without data, until their end.
+u32 ata_command(ata_softc* ch, u8 command, u32 count, u32 lba = 0, u8 feature = 0, u32 device = 0);
+u32 ata_set_features(ata_softc* ch, u8 feature, u32 device, u32 lba, u32 count);
 u32 ata_wait(ata_softc* ch, u8 bits, u32 limit_ms);  // until they are clear in the status, which it returns
 void ata_wait_intr(ata_softc* ch, u32 limit_us);
 u32 ata_soft_reset(ata_softc* ch);  // 1: what answers is no ATA device

@@ -49,4 +49,14 @@ TEST(PortFormat, Conversions) {
     for (const auto& c : cases) EXPECT_EQ(c.printed, c.wanted);
 }
 
+TEST(PortFormat, NumbersAsText) {
+    char decimal[6], hex[9], hex16[5];
+    decimal_text(decimal, 99'999);
+    hex_text(hex, 0xABCD0012);
+    hex16_text(hex16, 0xABCD0012);
+    EXPECT_EQ(std::string(decimal) + " " + hex + " " + hex16, "99999 abcd0012 12");
+    hex16_text(hex16, 0x10000);
+    EXPECT_STREQ(hex16, "0");
+}
+
 }  // namespace mv

@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <fstream>
 
 #include "fs/ata/commands.h"
@@ -170,6 +171,21 @@ TEST_P(AtaTransfer, MovesSectors) {
         EXPECT_NE(write(0, 257).command, 0);
         EXPECT_EQ(read(SECTORS - 1, 1).command, 0);
         EXPECT_EQ(lines(), GetParam() ? "ata0: HDMA0: ide interrupt (05)\n" : "");  // the one beyond the end
+    });
+}
+
+TEST_P(AtaTransfer, ReachesAllOfALargeCard) {
+    constexpr u32 FAR = 0x3000010;  // the lowest 24 bits are those of another sector
+    std::filesystem::resize_file(image, u64(FAR + 100) * 512);
+    socket().insert(image, GetParam());
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        EXPECT_EQ(read(100, 9).command, 0);
+        EXPECT_EQ(write(FAR, 9).command, 0);
+        EXPECT_EQ(read(0x10, 9).command, 0);
+        EXPECT_TRUE(has(0x10, 9));
+        EXPECT_EQ(read(FAR, 9).command, 0);
+        EXPECT_TRUE(has(100, 9));
     });
 }
 
