@@ -244,7 +244,7 @@ int nv_recall_size(u16 id, void* buffer, int size) {
 
 int nv_recall(u16 id, void* buffer, int size) { return min(nv_recall_size(id, buffer, size), max(size, 0)); }
 
-void nv_flush() { nv_write_due(true); }
+int nv_flush() { return nv_write_due(true) ? 0 : -1; }
 
 u32 nv_next_due() {
     const mutex_guard guard(&nv_mutex);

@@ -58,10 +58,10 @@ int nvcfg_delete(u16 id) {
     return nv_delete(id, config.delay_ms, config.max_delay_ms);
 }
 
-void nvcfg_flush() {
-    if (!ready) return;
+int nvcfg_flush() {
+    if (!ready) return -1;
     const mutex_guard guard(&nvcfg_mutex);
-    nv_flush();
+    return nv_flush();
 }
 
 static void nvcfg_reload() { nv_reinit(config.cache, config.block_size, config.base); }

@@ -13,7 +13,7 @@ void nvcfg_init(int priority, void* cache, u32 block_size, void* compare, u32 de
 int nvcfg_store(u16 id, const void* data, int size);
 int nvcfg_read(u16 id, void* buffer, int size);  // returns the bytes copied
 int nvcfg_delete(u16 id);
-void nvcfg_flush();
+int nvcfg_flush();
 void nvcfg_erase();  // every record
 
 // Copies both blocks out or in, 1024 bytes a call; a result below 1 ends it.
@@ -35,7 +35,7 @@ int nv_store(u16 id, const void* data, int size, u32 delay_ms, u32 max_delay_ms)
 int nv_delete(u16 id, u32 delay_ms, u32 max_delay_ms);
 int nv_recall(u16 id, void* buffer, int size);       // returns the bytes copied
 int nv_recall_size(u16 id, void* buffer, int size);  // returns the whole record's size
-void nv_flush();
+int nv_flush();
 u32 nv_next_due();  // on the 32-bit millisecond clock; 0x7FFFFFFF: nothing to write
 void nv_start(int priority, void* cache, u32 block_size, u32 base);
 void nv_reinit(void* cache, u32 block_size, u32 base);  // forgets what was not written; size 0: everything

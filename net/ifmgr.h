@@ -1,5 +1,5 @@
 // The Ethernet interfaces of the network stack, by unit. Nothing attaches one while the stack is idle: every
-// lookup then finds none. Call these with the net lock held.
+// lookup then finds none. Changes need the net lock; an interface that was added stays.
 #pragma once
 #include "lib/util/types.h"
 
@@ -22,6 +22,7 @@ class Ifmgr {
     // The management port's interface becomes the default one.
     void Init_add_if(u32 unit, ether_softc* interface, bool management_port);
     ether_softc* Get(u32 unit) const { return unit < S_MAX_IF ? _interfaces[unit] : nullptr; }
+    ether_softc* Get_default() const { return Get(_default_unit); }
     u32 default_unit() const { return _default_unit; }
 
   private:

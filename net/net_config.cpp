@@ -22,14 +22,12 @@ u32 enet_port() {
 }
 
 u32 net_if_count() {
-    const net_guard guard;
     u32 count = 0;
     for (u32 unit = 0; unit < S_MAX_IF; ++unit) count += interface_of(unit) != nullptr;
     return count;
 }
 
 void get_hwaddr(u8* buffer, u32 length, u32 unit) {
-    const net_guard guard;
     const ether_softc* interface = interface_of(unit);
     if (interface)
         std::memcpy(buffer, interface->hwaddr, min<u32>(length, sizeof interface->hwaddr));
@@ -48,7 +46,6 @@ void set_address(u32 address, u32 mask, u32 unit) {
 }
 
 void get_address(u32* address, u32* mask, u32 unit) {
-    const net_guard guard;
     const ether_softc* interface = interface_of(unit);
     if (!interface) {
         kprintf("cannot get_address for unit %d, no such unit\n", unit_number(unit));
@@ -64,7 +61,6 @@ void set_broadcast(u32 address, u32 unit) {
 }
 
 u32 get_broadcast(u32 unit) {
-    const net_guard guard;
     const ether_softc* interface = interface_of(unit);
     return interface ? interface->broadcast : 0xFFFFFFFF;
 }

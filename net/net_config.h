@@ -1,5 +1,6 @@
 // The network's addresses, as they are in force and as a person sets them. Units without an interface (all of
-// them while the network stack is idle) keep nothing: what is set for one is only stored.
+// them while the network stack is idle) keep nothing: what is set for one is only stored. Reads take no lock,
+// so a log line may ask for the address at any time.
 #pragma once
 #include "net/net_settings.h"
 

@@ -4,7 +4,7 @@
 
 #include "lib/util/number.h"
 #include "lib/util/text.h"
-#include "net/interface.h"
+#include "net/net_config.h"
 #include "net/netutil.h"
 #include "net/udp.h"
 #include "zyk/clock.h"
@@ -59,7 +59,7 @@ void add_origin(Datagram& d) {
     d.add("%3s %2u %02u:%02u:%02u ", month_name(u32(s / 2592000 % 12)), u32(s / 86400 % 30),
           u32(s / 3600 % 24), u32(s / 60 % 60), u32(s % 60));
     u32 local = 0;
-    if (!hostname[0]) get_address(&local, nullptr, -1);
+    if (!hostname[0]) get_address(&local, nullptr, DEFAULT_UNIT);
     d.add("%s ", hostname[0] ? hostname : inet_ntoa(local));
 }
 
@@ -112,7 +112,7 @@ int syslog_open(const char* ident, u32 options, u32 facility) {
 
     if (udp_attach(&endpoint) < 0) return -1;
     sockaddr_in local = {sizeof local, 0, 0, 0, {}};
-    get_address(&local.address, nullptr, -1);
+    get_address(&local.address, nullptr, DEFAULT_UNIT);
     endpoint_open = udp_bind(&endpoint, &local, sizeof local) == 0;
     if (!endpoint_open) udp_detach(&endpoint);
     return endpoint_open ? 0 : -1;

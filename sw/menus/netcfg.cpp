@@ -2,6 +2,7 @@
 
 #include "fs/nvcfg.h"
 #include "lib/util/text.h"
+#include "net/ifmgr.h"
 #include "net/net_config.h"
 #include "net/netutil.h"
 #include "sw/menus/main_menu.h"
@@ -75,7 +76,7 @@ s32 netcfg_get_dhcp() { return records[0].flags == 3 ? 2 : s32(records[0].flags)
 // ---- The interface and the store
 
 s32 netcfg_fetch() {
-    if (net_if_count() == 0) return 1;
+    if (!Ifmgr::instance().Get_default()) return 1;
     get_interface_config(&records[0], DEFAULT_UNIT);
     netcfg_fetched = 1;
     return 1;
@@ -99,13 +100,6 @@ s32 netcfg_show() {
     return 0;
 }
 
-static bool save() {
-    constexpr u32 NOTHING_DUE = 0x7FFFFFFF;
-    if (net_set_config(&records[0])) return false;
-    nvcfg_flush();
-    return nv_next_due() == NOTHING_DUE;
-}
-
 s32 netcfg_save() {
     if (!netcfg_changed) {
         puts("No changes, not saving............");
@@ -113,7 +107,7 @@ s32 netcfg_save() {
     }
     puts("Saving network information ....... please wait");
     netcfg_changed = 0;  // what changes from here on wants another save
-    if (!save()) {
+    if (net_set_config(&records[0]) || nvcfg_flush()) {
         netcfg_changed = 1;
         puts("Saving failed.....");
         return 0;

@@ -2,7 +2,7 @@
 #include <iterator>
 
 #include "lib/util/utf8.h"
-#include "libmv/protocols/umd_store.h"
+#include "libmv/protocols/stand_ins.h"
 #include "mpi/stand_ins.h"
 #include "sw/menus/main_menu.h"
 #include "zyk/kprintf.h"

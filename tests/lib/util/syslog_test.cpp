@@ -2,7 +2,8 @@
 
 #include "board/clock.h"
 #include "lib/util/mlog.h"
-#include "net/interface.h"
+#include "net/ifmgr.h"
+#include "net/net_config.h"
 #include "net/udp.h"
 #include "tests/support/card_test.h"
 
@@ -12,9 +13,6 @@ namespace mv {
 static std::string sent;
 static int attached, bind_result;
 
-void get_address(u32* address, u32*, int unit) {
-    if (unit == -1) *address = 0x0A010203;
-}
 int udp_attach(udp_endpoint*) { return ++attached, 0; }
 int udp_detach(udp_endpoint*) { return --attached, 0; }
 int udp_bind(udp_endpoint*, const sockaddr_in* local, u32) {
@@ -33,7 +31,17 @@ void udp_recv_cancel(udp_endpoint*) {}
 
 namespace {
 
-using SyslogTest = CardTest;
+class SyslogTest : public CardTest {
+  protected:
+    void run_with_address(Body body) {
+        run([&] {
+            static ether_softc port;
+            Ifmgr::instance().Init_add_if(0, &port, true);
+            set_address(0x0A010203, 0xFF000000, DEFAULT_UNIT);
+            body();
+        });
+    }
+};
 
 std::string sent_by(const std::function<void()>& call) {
     sent.clear();
@@ -44,7 +52,7 @@ std::string sent_by(const std::function<void()>& call) {
 TEST_F(SyslogTest, SendsADatagramForEachMessage) {
     board::clock_now = ((((13 * 30 + 5) * 24 + 2) * 60 + 3) * 60 + 4) * board::TICKS_PER_S;
     card.time_limit = 0;
-    run([] {
+    run_with_address([] {
         mlog_stderr_off();
         EXPECT_EQ(mlog_open_syslog(nullptr), -1) << "no server is set";
         EXPECT_EQ(mlog_set_syslog_server("10.0.0.7", 0), 0x0A000007u);
@@ -73,7 +81,7 @@ TEST_F(SyslogTest, SendsADatagramForEachMessage) {
 }
 
 TEST_F(SyslogTest, ReportsPrioritiesThatAreNone) {
-    run([] {
+    run_with_address([] {
         syslog_set_server_ip(0x0A000008);
         syslog_set_port(1000);
         EXPECT_STREQ(syslog_get_server_text(), "10.0.0.8");
@@ -89,7 +97,7 @@ TEST_F(SyslogTest, ReportsPrioritiesThatAreNone) {
 }
 
 TEST_F(SyslogTest, StaysClosedWhenItCantBeBound) {
-    run([] {
+    run_with_address([] {
         mlog_set_syslog_server("10.0.0.7", 0);
         bind_result = -1;
         EXPECT_EQ(mlog_open_syslog("card"), -1);

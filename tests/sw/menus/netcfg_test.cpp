@@ -6,6 +6,8 @@
 #include "net/ifmgr.h"
 #include "net/net_config.h"
 #include "tests/support/card_test.h"
+#include "tests/support/threads.h"
+#include "zyk/clock.h"
 
 namespace mv {
 namespace {
@@ -79,6 +81,20 @@ TEST_F(NetcfgTest, AreStillChangedWhenTheFlashRefusedThem) {
     });
 }
 
+TEST_F(NetcfgTest, AreSavedWhileOthersStoreTheirs) {
+    run_with_store([] {
+        netcfg_set_ip_text("10.0.0.9", 0);
+        start_thread("other", 5, [] {
+            for (u32 value = 0; value < 50; ++value) {
+                nvcfg_store(100, &value, sizeof value);
+                sleep_us(100);
+            }
+        });
+        EXPECT_EQ(save(), std::string(BEGIN) + DONE);
+        EXPECT_NE(nv_next_due(), 0x7FFFFFFFu) << "the other thread was too late or too early";
+    });
+}
+
 TEST_F(NetcfgTest, ComeFromTheInterfaceWhenThereIsOne) {
     run_with_store([] {
         netcfg_set_ip_text("10.0.0.9", 0);
@@ -87,6 +103,9 @@ TEST_F(NetcfgTest, ComeFromTheInterfaceWhenThereIsOne) {
         EXPECT_EQ(text_of(0), "10.0.0.9");  // there is none
 
         static ether_softc port = {{2, 0, 0, 0, 0, 0xAB}, 0, 0, 0};
+        Ifmgr::instance().Init_add_if(1, &port, false);
+        netcfg_show();
+        EXPECT_EQ(text_of(0), "10.0.0.9");  // it isn't the management port's
         Ifmgr::instance().Init_add_if(1, &port, true);
         set_address(0xAC100001, 0xFFFFFF00, DEFAULT_UNIT);
         netcfg_set_ip_octet(3, 8);
