@@ -66,6 +66,7 @@ static void take_keys() {
     if (count <= 0) keyboard = -1;
     for (ssize_t i = 0; i < count; ++i) {
         if (raw && keys[i] == LEAVE_KEY) card_end(End::FINISHED);
+        if (raw && cc_t(keys[i]) == found.c_cc[VERASE]) keys[i] = '\b';
         duart_type(0, {&keys[i], 1});
     }
 }

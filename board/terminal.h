@@ -1,5 +1,5 @@
 // The person at the card: the host's terminal on the first UART, and the host's clock that the card keeps to.
-// Raw keys go in, whole lines come out; Ctrl-] leaves.
+// Raw keys go in, with the one that erases as a backspace, and whole lines come out; Ctrl-] leaves.
 #pragma once
 #include <string>
 

@@ -32,7 +32,7 @@ static s32 set_resolution(const MenuItem*) {
     putchar('\n');
     const u32 output = menu_prompt_uint("Output: ");
     if (output < 1 || output > OUTPUTS) return refuse("Invalid output!");
-    const u32 raster = menu_prompt_uint("Res: ");
+    const u32 raster = menu_prompt_setting("Res: ");
     if (raster >= RASTERS) return refuse("Invalid res!");
     DisplayWallSys::instance().setResolution(raster, output - 1);
     return 0;
@@ -43,7 +43,7 @@ static s32 set_refresh_rate(const MenuItem*) {
     puts("-------|--------");
     for (u32 i = 0; i < FRAME_RATES; ++i) kprintf("    %2d | %s\n", i, frame_rate_name(i));
     putchar('\n');
-    const u32 rate = menu_prompt_uint("Refresh rate: ");
+    const u32 rate = menu_prompt_setting("Refresh rate: ");
     if (rate >= FRAME_RATES) return refuse("Invalid refresh rate!");
     DisplayWallSys::instance().setRefreshRate(rate);
     return 0;

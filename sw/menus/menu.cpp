@@ -49,14 +49,17 @@ s32 menu_prompt_yes_no(const char* question, u8* answer) {
 }
 
 template <class T>
-static T prompt_number(const char* prompt, T (*convert)(const char*, const char**, u32)) {
+static T prompt_number(const char* prompt, T (*convert)(const char*, const char**, u32), T without_any = 0) {
     char line[32];
+    const char* end;
     if (prompt) kprintf("%s", prompt);
     menu_read_line(line, sizeof line);
-    return convert(line, nullptr, 10);
+    const T number = convert(line, &end, 10);
+    return end == line ? without_any : number;
 }
 s32 menu_prompt_int(const char* prompt) { return prompt_number(prompt, strtol); }
 u32 menu_prompt_uint(const char* prompt) { return prompt_number(prompt, strtoul); }
+u32 menu_prompt_setting(const char* prompt) { return prompt_number(prompt, strtoul, NO_NUMBER); }
 
 u32 menu_prompt_range(const char* label, u32 minimum, u32 maximum) {
     for (;;) {

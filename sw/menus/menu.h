@@ -31,6 +31,8 @@ u32 menu_read_line(char* buffer, u32 size);  // returns the length
 s32 menu_prompt_yes_no(const char* question, u8* answer = nullptr);
 s32 menu_prompt_int(const char* prompt);  // no text with null
 u32 menu_prompt_uint(const char* prompt);
+constexpr u32 NO_NUMBER = 0xFFFFFFFF;
+u32 menu_prompt_setting(const char* prompt);  // the same, but NO_NUMBER without any: nothing is to change
 u32 menu_prompt_range(const char* label, u32 minimum, u32 maximum);  // asks until it has one of them
 
 struct menu_choice {

@@ -31,7 +31,7 @@ static s32 show_readers(const MenuItem*) {
 
 // False when there is none like it.
 static bool ask_id(u32& id) {
-    id = menu_prompt_uint("Protocol id (zero based) > ");
+    id = menu_prompt_setting("Protocol id (zero based) > ");
     if (id < UMD_IDS) return true;
     puts("Invalid protocol id!");
     return false;
@@ -97,7 +97,8 @@ static s32 set_line(const MenuItem*) {
 static s32 set_colour(const MenuItem*) {
     u32 id;
     if (!ask_id(id)) return -1;
-    const u32 colour = menu_prompt_uint("Colour > ");
+    const u32 colour = menu_prompt_setting("Colour > ");
+    if (colour == NO_NUMBER) return -1;
     UmdUpdate update = first_line_update(id);
     update.color = s32(colour * 0x55);  // the same code four times
     apply_to(id, update);
@@ -107,7 +108,8 @@ static s32 set_colour(const MenuItem*) {
 static s32 set_justification(const MenuItem*) {
     u32 id;
     if (!ask_id(id)) return -1;
-    const u32 justification = menu_prompt_uint("Justification > ");
+    const u32 justification = menu_prompt_setting("Justification > ");
+    if (justification == NO_NUMBER) return -1;
     UmdUpdate update = first_line_update(id);
     update.justification[0] = s32(justification);
     apply_to(id, update);

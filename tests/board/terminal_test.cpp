@@ -80,16 +80,17 @@ TEST_F(Terminal, IsLeftAsItWasFound) {
 TEST_F(Terminal, KeysArriveAsTypedAndEachLineEndsOnce) {
     start_card([] {
         puts("ready\r\n");
-        for (int keys = 0; keys < 2; ++keys) {
+        for (int keys = 0; keys < 3; ++keys) {
             while (!(io_read8(0xE0004505) & 1)) sleep_ms(1);
             kprintf("%d\n", io_read8(0xE0004500));
         }
     });
     EXPECT_EQ(read_line(), "ready\r\n");
     EXPECT_EQ(read_line(), "\r\n");
-    type("\r\x03");
+    type("\r\x03\x7F");
     EXPECT_EQ(read_line(), "13\r\n");
     EXPECT_EQ(read_line(), "3\r\n");
+    EXPECT_EQ(read_line(), "8\r\n") << "the key that erases";
     EXPECT_EQ(end_of_card(), 0);
 }
 

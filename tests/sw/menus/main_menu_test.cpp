@@ -62,6 +62,8 @@ ENET: 0  MAC: 00:00:00:00:00:00
     {"2/3/0/", "    61 | wqhd\n\nOutput: 0\nInvalid output!\n\n ---"},
     {"2/3/5/", "Output: 5\nInvalid output!\n\n ---"},
     {"2/3/4/62/", "Output: 4\nRes: 62\nInvalid res!\n\n ---"},
+    {"2/3/4//", "Output: 4\nRes: \nInvalid res!\n\n ---"},
+    {"2/4/x/", "Refresh rate: x\nInvalid refresh rate!\n\n ---"},
     {"2/4/8/", R"(
  Index | Refresh
 -------|--------
@@ -117,12 +119,15 @@ umd line 1
   just:   0
   text:   ")"},
     {"3/1/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
+    {"3/1//", "\nProtocol id (zero based) > \nInvalid protocol id!\n\n ---"},
     {"3/2/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
     {"3/2/7/CAM 1/", "> 7\n\nText > CAM 1\n"},
     {"3/3/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
     {"3/4/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
     {"3/3/7/2/", "> 7\nColour > 2\n"},
+    {"3/3/7/x/", "> 7\nColour > x\n\n ---"},
     {"3/4/7/1/", "> 7\nJustification > 1\n"},
+    {"3/4/7//", "> 7\nJustification > \n\n ---"},
 };
 
 TEST_F(MainMenuTest, ShowsItsPages) {
