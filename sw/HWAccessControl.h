@@ -12,6 +12,7 @@ class HWAccessControl {
     virtual void unlock() {}
     virtual void busyWait() { cpu_relax(); }
     [[noreturn]] virtual void fatal(const char* file, u32 line);
+    virtual void spare() {}
 
   protected:
     ~HWAccessControl() = default;

@@ -4,33 +4,38 @@
 
 namespace mv {
 
-u32 StratixV_AltXcvrReconfig::result(u32 base) {
+// The bits in `end` end the wait for a busy controller, too.
+u32 StratixV_AltXcvrReconfig::result(u32 base, u32 end) {
     for (u32 polls = 0; polls < 100'000; ++polls) {
         const u32 control = read(base + CONTROL);
-        if (control & FAILED) return FAILED;
-        if (!(control & BUSY)) return 0;
+        if (!(control & BUSY) || control & end) return control & FAILED;
         busyWait();
     }
     return BUSY;
 }
 
-void StratixV_AltXcvrReconfig::expectDone(u32 result, u32 channel) {
-    if (result == FAILED) fatal(__FILE__, __LINE__);
-    if (result == BUSY) kprintf("Transceiver channel %u stays busy\n", channel);
+void StratixV_AltXcvrReconfig::expectDone(u32 base, u32 channel) {
+    const u32 error = result(base, 0);
+    if (error == FAILED) fatal(__FILE__, __LINE__);
+    if (error == BUSY) kprintf("Transceiver channel %u stays busy\n", channel);
 }
 
-u32 StratixV_AltXcvrReconfig::tryWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode) {
+void StratixV_AltXcvrReconfig::startWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode) {
     write(base + CHANNEL, channel);
     if (mode) write(base + CONTROL, mode);
     write(base + OFFSET, offset);
     write(base + DATA, data);
     write(base + CONTROL, mode | WRITE);
-    return result(base);
+}
+u32 StratixV_AltXcvrReconfig::tryWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode) {
+    startWrite(base, channel, offset, data, mode);
+    return result(base, FAILED);
 }
 
 void StratixV_AltXcvrReconfig::ctrlWrite(u32 base, u32 channel, u32 offset, u32 data) {
     lock();
-    expectDone(tryWrite(base, channel, offset, data, 0), channel);
+    startWrite(base, channel, offset, data, 0);
+    expectDone(base, channel);
     unlock();
 }
 
@@ -39,7 +44,7 @@ u32 StratixV_AltXcvrReconfig::ctrlRead(u32 base, u32 channel, u32 offset) {
     write(base + CHANNEL, channel);
     write(base + OFFSET, offset);
     write(base + CONTROL, READ);
-    expectDone(result(base), channel);
+    expectDone(base, channel);
     const u32 data = read(base + DATA);
     unlock();
     return data;

@@ -10,6 +10,9 @@ class StratixV_AltXcvrReconfig : public HWAccessControl {
   public:
     virtual void write(u32 reg, u32 value) = 0;
     virtual u32 read(u32 reg) = 0;
+    // For who needs no feature block.
+    void writeWord(u32 reg, u32 value) { write(reg, value); }
+    u32 readWord(u32 reg) { return read(reg); }
     // Errors of the channel's link at the sampling point that the monitor has set; negative: no link.
     virtual s32 channelPortCheck(u32 channel) = 0;
 
@@ -60,8 +63,9 @@ class StratixV_AltXcvrReconfig : public HWAccessControl {
     u32 tryWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode);
 
   private:
-    u32 result(u32 base);
-    void expectDone(u32 result, u32 channel);
+    void startWrite(u32 base, u32 channel, u32 offset, u32 data, u32 mode);
+    u32 result(u32 base, u32 end);
+    void expectDone(u32 base, u32 channel);
     void setEyeBits(u32 channel, u32 bits, u32 value);
 };
 

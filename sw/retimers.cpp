@@ -39,6 +39,26 @@ int dp_converter_i2c_write(u32 converter, u32 reg, u32 value) {
     return write(place(dp_converters, converter), reg, value);
 }
 
+// ---- On a bus of the I2C master, without the multiplexer
+
+static u32 bus_of(u32 bank, u32 oe) { return bank << 8 | 0xF0 | 1u << (oe & 3); }
+
+int retimer_i2c_read(u32 device, u32 bank, u32 oe, u32 address) {
+    const int result = hw_i2c_transfer(bus_of(bank, oe), (address & 0xFF) << 8 | (device & 0xFF) | 1);
+    if (result < 0)
+        kprintf("DS100 I2C read error [dev=0x%02x bank=0x%02x oe=0x%02x addr=0x%02x]\n", device, bank, oe,
+                address);
+    return result;
+}
+int retimer_i2c_write(u32 device, u32 bank, u32 oe, u32 address, u32 data) {
+    const u32 command = (data & 0xFF) << 16 | (address & 0xFF) << 8 | (device & 0xFF);
+    const int result = hw_i2c_transfer(bus_of(bank, oe), command);
+    if (result < 0)
+        kprintf("DS100 I2C write %s [dev=0x%02x bank=0x%02x oe=0x%02x addr=0x%02x data=0x%02x]\n",
+                result == HW_I2C_TIMEOUT ? "timeout" : "error", device, bank, oe, address, data);
+    return min(result, 0);
+}
+
 // ---- Registers of the retimers
 
 enum : u32 {
@@ -77,30 +97,30 @@ DS100DF410Dev& retimer_table() {
 
 struct channel_values {
     u8 equalizer;
-    u8 amplitude, taps[4];  // bit 7 of a tap is its sign
+    u8 taps[5];  // bit 7 is the sign
 };
 static constexpr struct {
     bool tuned;
     channel_values channels[4];
 } board[] = {
     {true,
-     {{12, 0x85, {0x86, 0x80, 0x02, 0x81}},
-      {0, 0x85, {0x83, 0x02, 0x02, 0x05}},
-      {0, 0x86, {0x01, 0x81, 0x04, 0x04}},
-      {0, 0x86, {0x01, 0x04, 0x80, 0x04}}}},
+     {{12, {0x85, 0x86, 0x80, 0x02, 0x81}},
+      {0, {0x85, 0x83, 0x02, 0x02, 0x05}},
+      {0, {0x86, 0x01, 0x81, 0x04, 0x04}},
+      {0, {0x86, 0x01, 0x04, 0x80, 0x04}}}},
     {},
 };
 
 static void tune(u32 retimer, const channel_values& c) {
     const auto& t = c.taps;
-    const u32 signs = (t[0] >> 7) << 3 | (t[1] >> 7) << 2 | (t[2] >> 7) << 1 | t[3] >> 7;
+    const u32 signs = (t[1] >> 7) << 3 | (t[2] >> 7) << 2 | (t[3] >> 7) << 1 | t[4] >> 7;
     set(retimer, {{EQUALIZER_1, c.equalizer},
                   {EQUALIZER_2, c.equalizer},
                   {EQUALIZER_3, c.equalizer},
-                  {0x20, (t[3] << 4 & 0xF0u) | (t[2] & 0x0Fu)},
-                  {0x21, (t[1] << 4 & 0xF0u) | (t[0] & 0x0Fu)},
+                  {0x20, (t[4] << 4 & 0xF0u) | (t[3] & 0x0Fu)},
+                  {0x21, (t[2] << 4 & 0xF0u) | (t[1] & 0x0Fu)},
                   {0x11, 0x20 | signs},
-                  {0x12, c.amplitude},
+                  {0x12, t[0]},
                   {0x1E, 0xE1},
                   {0x15, 0xD2}});
 }
@@ -219,9 +239,9 @@ DS100DF410Dev::latch* DS100DF410Dev::latched(u32 retimer, u32 channel) {
 void DS100DF410Dev::pollChannelStatus(u32 retimer) {
     for (u32 channel = 0; channel < CHANNELS; ++channel) {
         selectChannel(retimer, channel);
-        const int losses = read(retimer, 1), status = read(retimer, 2);
+        const int losses = max(read(retimer, 1), 0), status = max(read(retimer, 2), 0);
         latch* l = latched(retimer, channel);
-        if (!l || losses < 0 || status < 0) continue;
+        if (!l) continue;
         l->status |= u8(status);
         l->lock_lost |= losses >> 4 & 1;
         l->signal_lost |= losses & 1;

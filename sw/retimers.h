@@ -54,4 +54,8 @@ void retimers_init();
 int dp_converter_i2c_read(u32 converter, u32 reg);
 int dp_converter_i2c_write(u32 converter, u32 reg, u32 value);
 
+// A retimer that is on a bus of its own: output enable 0 to 3 in bank 0 or 1. Results as above.
+int retimer_i2c_read(u32 device, u32 bank, u32 oe, u32 address);
+int retimer_i2c_write(u32 device, u32 bank, u32 oe, u32 address, u32 data);
+
 }  // namespace mv

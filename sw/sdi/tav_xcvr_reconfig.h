@@ -1,6 +1,6 @@
 // The transceivers of the FPGA banks: a port's receive equalizer, its eye and its rate. Ports are numbered
-// over the whole card. Everybody uses TavXcvrReconfig_instance(), whose init comes first; its operations take
-// turns by themselves and do nothing for ports that the card doesn't have.
+// over the whole card: what a bank doesn't have is left alone, an equalizer or eye past the second bank is a
+// panic. Everybody uses TavXcvrReconfig_instance(), whose init comes first; its operations take turns.
 #pragma once
 #include "sw/StratixV_AltXcvrReconfig.h"
 #include "sw/sdi/transceiver_map.h"

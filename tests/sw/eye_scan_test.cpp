@@ -92,10 +92,12 @@ TEST_F(EyeScan, ChoosesTheBandOfTheRate) {
 TEST_F(EyeScan, AControllerThatStaysBusyIsGivenUp) {
     run([] {
         PicturedEye eye({}, 1, 1);
-        eye.status = 0x100;
+        eye.status = 0x300;  // an error counts only once it has ended
         clear_console();
         eye.setRxEqCtrl(5, 3);
         EXPECT_EQ(lines(), "Transceiver channel 5 stays busy\n");
+        eye.writeWord(20, 9);
+        EXPECT_EQ(eye.readWord(20), 9u);
     });
 }
 

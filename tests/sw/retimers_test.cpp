@@ -93,6 +93,22 @@ TEST_F(Retimers, ThatCantBeReadAreLeftAsTheyAre) {
     });
 }
 
+TEST_F(Retimers, OnABusOfTheirOwnAreReachedWithoutTheMultiplexer) {
+    run_ready([] {
+        EXPECT_EQ(writes([] { retimer_i2c_write(0x32, 1, 2, 0x2D, 0x81); }), "S:41=0x1f4 S:40=0x812d32");
+        EXPECT_EQ(writes([] { retimer_i2c_read(0x32, 0, 3, 0x2D); }), "S:41=0xf8 S:40=0x2d33");
+        board::spartan().add({{40, 0}});
+        EXPECT_EQ(retimer_i2c_write(0x32, 1, 2, 0x2D, 0x81), HW_I2C_TIMEOUT);
+        EXPECT_EQ(lines(),
+                  "DS100 I2C write error [dev=0x32 bank=0x01 oe=0x02 addr=0x2d data=0x81]\n"
+                  "DS100 I2C read error [dev=0x32 bank=0x00 oe=0x03 addr=0x2d]\n"
+                  "DS100 I2C write timeout [dev=0x32 bank=0x01 oe=0x02 addr=0x2d data=0x81]\n");
+        board::spartan().add({{40, 0x1A5}});
+        EXPECT_EQ(retimer_i2c_read(0x32, 0, 3, 0x2D), 0xA5);
+        EXPECT_EQ(retimer_i2c_write(0x32, 0, 3, 0x2D, 0), 0);
+    });
+}
+
 TEST_F(Retimers, RememberWhatTheyLost) {
     run_ready([] {
         const auto status = [] {
