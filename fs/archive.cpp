@@ -26,22 +26,30 @@ static u32 bytes_from(const u8* place) {
     return nor.size && place >= start && place < end ? u32(end - place) : 0;
 }
 
+comp_header_t comp_header(const u8* directory) {
+    return {directory[DIRECTORY_COUNT], load_be32(directory + DIRECTORY_CRC)};
+}
+
+comp_entry_t comp_entry(const u8* entry) {
+    comp_entry_t e = {
+        {}, load_be32(entry + ENTRY_SIZE), load_be32(entry + ENTRY_DATA_CRC), load_be32(entry + ENTRY_CRC)};
+    std::memcpy(e.filename, entry + ENTRY_NAME, ENTRY_NAME_BYTES);
+    return e;
+}
+
 static const u8* data_of(const u8* entry) { return entry + ENTRY_BYTES; }
-static u32 size_of(const u8* entry) { return load_be32(entry + ENTRY_SIZE); }
-static const u8* after(const u8* entry) { return data_of(entry) + size_of(entry); }
+static const u8* after(const u8* entry) { return data_of(entry) + load_be32(entry + ENTRY_SIZE); }
 
 bool archive_reader::directory_good(const u8* directory) const {
     if (bytes_from(directory) < DIRECTORY_BYTES) return false;
-    const u32 crc = directory_crc(directory), stored = load_be32(directory + DIRECTORY_CRC);
+    const u32 crc = directory_crc(directory), stored = comp_header(directory).crc;
     if (crc != stored) kprintf("%sch=%p ck=%08lx ch->crc=%08lx\n", _directory_text, directory, crc, stored);
     return crc == stored;
 }
 
 bool archive_reader::sum_good(const u8* entry, const char* field, u32 crc, u32 stored) const {
     if (crc == stored) return true;
-    char name[ENTRY_NAME_BYTES + 1] = {};
-    std::memcpy(name, entry + ENTRY_NAME, ENTRY_NAME_BYTES);
-    kprintf("%ssch->filename=%s\n", _entry_text, name);
+    kprintf("%ssch->filename=%s\n", _entry_text, comp_entry(entry).filename);
     kprintf("%ssch=%p, ck=%08lx sch->%s=%08lx\n", _entry_text, entry, crc, field, stored);
     return false;
 }
@@ -49,13 +57,14 @@ bool archive_reader::sum_good(const u8* entry, const char* field, u32 crc, u32 s
 // An entry whose file would reach beyond the flash is as bad as one with a wrong sum.
 bool archive_reader::entry_good(const u8* entry) const {
     const u32 room = bytes_from(entry);
-    return room >= ENTRY_BYTES && sum_good(entry, "crc", entry_crc(entry), load_be32(entry + ENTRY_CRC)) &&
-           size_of(entry) <= room - ENTRY_BYTES;
+    if (room < ENTRY_BYTES) return false;
+    const comp_entry_t e = comp_entry(entry);
+    return sum_good(entry, "crc", entry_crc(entry), e.crc) && e.size <= room - ENTRY_BYTES;
 }
 
 bool archive_reader::data_good(const u8* entry) const {
-    return sum_good(entry, "filecrc", archive_crc(data_of(entry), size_of(entry)),
-                    load_be32(entry + ENTRY_DATA_CRC));
+    const comp_entry_t e = comp_entry(entry);
+    return sum_good(entry, "filecrc", archive_crc(data_of(entry), e.size), e.filecrc);
 }
 
 const u8* archive_reader::directory() const {
@@ -68,11 +77,12 @@ const u8* archive_reader::find(const char* name, u32* size) const {
     const u8* archive = directory();
     if (!archive) return nullptr;
     const u8* entry = archive + DIRECTORY_BYTES;
-    for (u32 left = archive[DIRECTORY_COUNT]; left; --left, entry = after(entry)) {
+    for (u32 left = comp_header(archive).entries; left; --left, entry = after(entry)) {
         if (!entry_good(entry)) return nullptr;
-        if (std::strncmp(reinterpret_cast<const char*>(entry + ENTRY_NAME), name, ENTRY_NAME_BYTES)) continue;
+        const comp_entry_t e = comp_entry(entry);
+        if (std::strncmp(e.filename, name, ENTRY_NAME_BYTES)) continue;
         if (!data_good(entry)) return nullptr;
-        *size = size_of(entry);
+        *size = e.size;
         return data_of(entry);
     }
     return nullptr;
@@ -95,7 +105,7 @@ int archive_reader::verify(u32 base) const {
     const u8* archive = to_pointer<const u8>(base ? base : _base);
     if (!directory_good(archive)) return 0;
     const u8* entry = archive + DIRECTORY_BYTES;
-    for (u32 left = archive[DIRECTORY_COUNT]; left; --left, entry = after(entry)) {
+    for (u32 left = comp_header(archive).entries; left; --left, entry = after(entry)) {
         bsp_watchdog_strobe();
         if (!entry_good(entry) || !data_good(entry)) return 0;
     }

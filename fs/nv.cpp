@@ -107,6 +107,11 @@ static void nv_forget(nv_t* p) {
     nv_discard(p);
 }
 
+// Behind the block's last record.
+static bool nv_write_record(nv_block& b, const nv_t* p) {
+    return b.append_record(p->id, nv_data(p), p->size);
+}
+
 // False when the entry needs another block: this one is full or refuses.
 static bool nv_write_here(nv_t* p) {
     nv_block& b = blocks[active_block];
@@ -122,7 +127,7 @@ static bool nv_write_here(nv_t* p) {
         return true;
     }
     const u32 offset = b.last_offset;
-    if (!b.append_record(p->id, nv_data(p), p->size)) return false;
+    if (!nv_write_record(b, p)) return false;
     p->flash_offset = offset;
     nv_dirty_remove(p);
     return true;
@@ -151,7 +156,7 @@ static bool nv_switch_blocks() {
     if (to.state != NV_BLOCK_FREE && !to.erase()) return false;
     if (!to.set_state(NV_BLOCK_FILLING)) return false;
     for (const nv_t& p : nv_entries)
-        if (p.size && !to.append_record(p.id, nv_data(&p), p.size)) return false;
+        if (p.size && !nv_write_record(to, &p)) return false;
     if (!from.set_state(NV_BLOCK_RETIRED)) return false;
     to.set_state(NV_BLOCK_ACTIVE);
     nv_settle();

@@ -15,26 +15,21 @@ static bool read(int d, void* buffer, u32 n) { return bf_read(d, buffer, n) == i
 static u32 read_directory(int d, u32 archive) {
     u8 directory[DIRECTORY_BYTES];
     bf_seek(d, archive);
-    const bool good = read(d, directory, sizeof directory) &&
-                      directory_crc(directory) == load_be32(directory + DIRECTORY_CRC);
-    return good ? directory[DIRECTORY_COUNT] : 0;
+    if (!read(d, directory, sizeof directory)) return 0;
+    const comp_header_t header = comp_header(directory);
+    return directory_crc(directory) == header.crc ? header.entries : 0;
 }
 
-struct package_entry {
-    u8 header[ENTRY_BYTES];
-    u32 data, size;
-    char name[ENTRY_NAME_BYTES + 1];
+struct package_entry : comp_entry_t {
+    u32 data;  // where it begins
 };
 
 // Stops before its data, which lies within the flash.
 static bool read_entry(int d, package_entry* e) {
-    if (!read(d, e->header, ENTRY_BYTES) || entry_crc(e->header) != load_be32(e->header + ENTRY_CRC))
-        return false;
-    e->data = u32(bf_tell(d));
-    e->size = load_be32(e->header + ENTRY_SIZE);
-    std::memcpy(e->name, e->header + ENTRY_NAME, ENTRY_NAME_BYTES);
-    e->name[ENTRY_NAME_BYTES] = 0;
-    return e->size <= u32(bf_size(d)) - e->data;
+    u8 header[ENTRY_BYTES];
+    if (!read(d, header, sizeof header)) return false;
+    *e = {comp_entry(header), u32(bf_tell(d))};
+    return entry_crc(header) == e->crc && e->size <= u32(bf_size(d)) - e->data;
 }
 
 static bool read_entry_of(int d, u32 archive, u32 data, package_entry* e) {
@@ -49,7 +44,7 @@ static bool data_good(int d, const package_entry& e) {
         if (!read(d, piece, count)) return false;
         crc = archive_crc(piece, count, crc);
     }
-    return crc == load_be32(e.header + ENTRY_DATA_CRC);
+    return crc == e.filecrc;
 }
 
 // The next entry with its data: where they begin, or 0.
@@ -62,7 +57,7 @@ u32 package_find_entry(int d, u32 archive, const char* name, u32* size) {
     package_entry e;
     for (u32 left = read_directory(d, archive); left && read_entry(d, &e); --left) {
         // A name that fills its whole field has no end there and is nobody's.
-        if (std::memchr(e.name, 0, ENTRY_NAME_BYTES) && !std::strcmp(e.name, name)) {
+        if (std::memchr(e.filename, 0, ENTRY_NAME_BYTES) && !std::strcmp(e.filename, name)) {
             if (!data_good(d, e)) return 0;
             *size = e.size;
             return e.data;
@@ -96,7 +91,7 @@ u32 package_entry_size(int d, u32 archive, u32 data) {
 char* package_entry_name(int d, u32 archive, u32 data, char* buffer, u32 size) {
     package_entry e;
     const bool found = read_entry_of(d, archive, data, &e);
-    strrcpy(buffer, found ? e.name : "", min<u32>(size, ENTRY_NAME_BYTES));
+    strrcpy(buffer, found ? e.filename : "", min<u32>(size, ENTRY_NAME_BYTES));
     return buffer;
 }
 

@@ -42,7 +42,7 @@ int JsonContextStack::findContext(const char* name) {
 
 int JsonSemantics::addToken(const json_token_t* entry) {
     if (!entry) return -1;
-    if (!names.size) return -2;
+    if (!names.nameSlots) return -2;
     const int hash_index = names.add(entry);
     assert_in("int JsonSemantics::addToken(json_token_t*)", hash_index != -1);
     return 0;

@@ -64,12 +64,12 @@ static u32 usable_length(const u8* entry) {
 }
 
 static int create(const char* name, u32 length) {
-    u8* const entry = shm_region_at(shm_read(head(SHM_FREE_REGIONS)));
+    u8* const entry = shm_region_at(shm_read(head(m_free_regions)));
     if (!entry) return REGION_BAD_HANDLE;
     const void* memory = mod_malloc(length);
     if (!memory) return REGION_NO_BLOCK;
-    unlink(SHM_FREE_REGIONS, entry);
-    push(SHM_OPEN_REGIONS, entry);
+    unlink(m_free_regions, entry);
+    push(m_open_regions, entry);
     shm_write(entry + REGION_MEMORY, to_address(memory));
     shm_write(entry + REGION_LENGTH, length);
     set(entry + REGION_OPENED_BY, own_bit());
@@ -82,7 +82,7 @@ int mpi_shm_open(const char* name, u32* length) {
     require(name && length, "name && length");
     if (*length == 0) return REGION_BAD_HANDLE;
     const mpi_guard guard(&shm_pool_lock);
-    u8* const entry = find(SHM_OPEN_REGIONS, [name](const u8* e) {
+    u8* const entry = find(m_open_regions, [name](const u8* e) {
         return !std::strncmp(reinterpret_cast<const char*>(e + REGION_NAME), name, NAME_BYTES);
     });
     if (!entry) return create(name, *length);
@@ -116,14 +116,14 @@ int mpi_shm_close(int handle) {
     if (shm_block_room(memory)) mod_free(to_pointer(memory));
     shm_write(entry + REGION_MEMORY, 0);
 
-    const u32 open = shm_read(count(SHM_OPEN_REGIONS));
-    if (!open || !find(SHM_OPEN_REGIONS, [entry](const u8* e) { return e == entry; })) {
+    const u32 open = shm_read(count(m_open_regions));
+    if (!open || !find(m_open_regions, [entry](const u8* e) { return e == entry; })) {
         const char* why = open ? "failed to remove" : "since it's empty";
         kprintf("%s: handle[%d],not in busy list? %s\n", __func__, handle, why);
         return REGION_NOT_LISTED;
     }
-    unlink(SHM_OPEN_REGIONS, entry);
-    push(SHM_FREE_REGIONS, entry);
+    unlink(m_open_regions, entry);
+    push(m_free_regions, entry);
     return 0;
 }
 

@@ -60,10 +60,10 @@ static void write_region_table() {
         shm_write(entry + REGION_PREVIOUS, k + 1 < region_count ? address + REGION_BYTES : 0);
         shm_write(entry + REGION_NEXT, k ? address - REGION_BYTES : 0);
     }
-    shm_write(pshm_control_area + SHM_REGIONS, region_count);
-    shm_write(pshm_control_area + SHM_FREE_REGIONS, table + (region_count - 1) * REGION_BYTES);
-    shm_write(pshm_control_area + SHM_FREE_REGION_COUNT, region_count);
-    shm_write(pshm_control_area + SHM_REGION_TABLE, table);
+    shm_write(pshm_control_area + m_regions, region_count);
+    shm_write(pshm_control_area + m_free_regions, table + (region_count - 1) * REGION_BYTES);
+    shm_write(pshm_control_area + m_free_region_count, region_count);
+    shm_write(pshm_control_area + m_region_table, table);
 }
 
 // ---- Both ways in
@@ -75,15 +75,15 @@ struct pool_layout {
 };
 
 static bool read_layout(pool_layout& layout) {
-    const u32 order = shm_read(pshm_control_area + SHM_START_POOL_ORDER);
-    const u32 pools = shm_read(pshm_control_area + SHM_TOTAL_POOLS);
+    const u32 order = shm_read(pshm_control_area + m_start_pool_order);
+    const u32 pools = shm_read(pshm_control_area + m_total_pools);
     if (order != STARTING_POOL_ORDER || pools != SHM_POOLS) {
         kprintf("share memory pool number[%d:%d] and starting order[%d:%d] do not match\n", pools, SHM_POOLS,
                 order, STARTING_POOL_ORDER);
         return false;
     }
     for (u32 i = 0; i < SHM_POOLS; ++i) {
-        layout.blocks[i] = shm_read(pshm_control_area + SHM_BLOCK_COUNTS + 4 * i);
+        layout.blocks[i] = shm_read(pshm_control_area + m_block_counts + 4 * i);
         if (layout.blocks[i] <= shipped_blocks[i]) continue;
         kprintf("%s: pool[%d] has too many blocks[%d] > [%d]\n", "mod_init", i, layout.blocks[i],
                 shipped_blocks[i]);
@@ -115,15 +115,15 @@ static void set_up(const pool_layout& layout) {
     region_count = layout.regions;
     shm_heaps_format();
     write_region_table();
-    shm_write(pshm_control_area + SHM_START_POOL_ORDER, STARTING_POOL_ORDER);
-    shm_write(pshm_control_area + SHM_TOTAL_POOLS, SHM_POOLS);
+    shm_write(pshm_control_area + m_start_pool_order, STARTING_POOL_ORDER);
+    shm_write(pshm_control_area + m_total_pools, SHM_POOLS);
     for (u32 i = 0; i < SHM_POOLS; ++i)
-        shm_write(pshm_control_area + SHM_BLOCK_COUNTS + 4 * i, layout.blocks[i]);
-    shm_write(pshm_control_area + SHM_INITED, 1);
+        shm_write(pshm_control_area + m_block_counts + 4 * i, layout.blocks[i]);
+    shm_write(pshm_control_area + m_inited, 1);
 }
 
 static bool find_regions(const pool_layout& layout) {
-    const u32 area = to_address(pshm_control_area), table = shm_read(pshm_control_area + SHM_REGION_TABLE);
+    const u32 area = to_address(pshm_control_area), table = shm_read(pshm_control_area + m_region_table);
     const u32 room = u32(layout.first_block - pshm_control_area) - layout.regions * REGION_BYTES;
     if (table % 4 != 0 || table - area < SHM_END || table - area > room) {
         kprintf("%s: region table[0x%x] is not in the pool area\n", "mod_init", table);
@@ -136,7 +136,7 @@ static bool find_regions(const pool_layout& layout) {
 
 static bool join(u32 size) {
     pool_layout layout{};
-    const bool first = shm_read(pshm_control_area + SHM_INITED) == 0;
+    const bool first = shm_read(pshm_control_area + m_inited) == 0;
     if (first)
         memcpy(layout.blocks, shipped_blocks, sizeof shipped_blocks);
     else if (!read_layout(layout))
@@ -150,7 +150,7 @@ static bool join(u32 size) {
     if (first)
         set_up(layout);
     else
-        memset(pshm_control_area + SHM_SYNC, 0, SHM_END - SHM_SYNC);
+        memset(pshm_control_area + m_sync, 0, SHM_END - m_sync);
     return true;
 }
 
@@ -186,8 +186,8 @@ void print_control_info() {
     const u8* area = pshm_control_area;
     kprintf(
         "%s: control pointer[%p],start order[%d], total pools[%d],block infor start[%p], free:busy[%d:%d]\n",
-        "print_control_info", area, shm_read(area + SHM_START_POOL_ORDER), shm_read(area + SHM_TOTAL_POOLS),
-        regions, shm_read(area + SHM_FREE_REGION_COUNT), shm_read(area + SHM_OPEN_REGION_COUNT));
+        "print_control_info", area, shm_read(area + m_start_pool_order), shm_read(area + m_total_pools),
+        regions, shm_read(area + m_free_region_count), shm_read(area + m_open_region_count));
 }
 
 }  // namespace mv

@@ -11,20 +11,20 @@ enum : u32 { STARTING_POOL_ORDER = 10, SHM_POOLS = 15, MAX_POOL_NUMBER = 100 };
 // The control area at the start of the pool area, by offset. Numbers are big-endian; addresses are those of
 // the shared window.
 enum ShmControlArea : u32 {
-    SHM_INITED = 0x000,
-    SHM_START_POOL_ORDER = 0x004,
-    SHM_TOTAL_POOLS = 0x008,
-    SHM_REGIONS = 0x00C,
-    SHM_FREE_REGIONS = 0x010,  // address of the first entry, then their number
-    SHM_FREE_REGION_COUNT = 0x014,
-    SHM_OPEN_REGIONS = 0x018,
-    SHM_OPEN_REGION_COUNT = 0x01C,
-    SHM_REGION_TABLE = 0x020,
-    SHM_BLOCK_COUNTS = 0x024,
-    SHM_SYNC = 0x1B4,  // from here on a field for channel 9 and one for channel 10
-    SHM_START_PAGE = 0x1B6,
-    SHM_PAGE_COUNT = 0x1B8,
-    SHM_PAGE_STATES = 0x1BA,
+    m_inited = 0x000,
+    m_start_pool_order = 0x004,
+    m_total_pools = 0x008,
+    m_regions = 0x00C,
+    m_free_regions = 0x010,  // address of the first entry, then their number
+    m_free_region_count = 0x014,
+    m_open_regions = 0x018,
+    m_open_region_count = 0x01C,
+    m_region_table = 0x020,
+    m_block_counts = 0x024,
+    m_sync = 0x1B4,  // from here on a field for channel 9 and one for channel 10
+    m_start_page = 0x1B6,
+    m_page_count = 0x1B8,
+    m_page_states = 0x1BA,
     SHM_END = 0x2BA,  // of what is in use
 };
 

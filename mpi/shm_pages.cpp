@@ -37,7 +37,7 @@ static int get(const char* function, u32 field, s32 channel) {
 }
 
 static u8& page_state(s32 page, s32 channel) {
-    return pshm_control_area[SHM_PAGE_STATES + PAGES * u32(channel - FIRST_CHANNEL) + u32(page) % PAGES];
+    return pshm_control_area[m_page_states + PAGES * u32(channel - FIRST_CHANNEL) + u32(page) % PAGES];
 }
 
 int mpi_get_page_busy_state(s32 pageId, s32 channel) {
@@ -67,22 +67,22 @@ int mpi_isRequiredPagesAvailable(s32 startId, s32 count, s32 channel) {
 }
 
 void mpi_set_flashmsg_start_page(s32 startPageIdx, s32 channel) {
-    set(__func__, {"%s: Invalid startPageIdx [%d] channel[%d]\n"}, SHM_START_PAGE, startPageIdx, channel);
+    set(__func__, {"%s: Invalid startPageIdx [%d] channel[%d]\n"}, m_start_page, startPageIdx, channel);
 }
-int mpi_get_flashmsg_start_page(s32 channel) { return get(__func__, SHM_START_PAGE, channel); }
+int mpi_get_flashmsg_start_page(s32 channel) { return get(__func__, m_start_page, channel); }
 
 void mpi_set_flashmsg_page_count(s32 pageCount, s32 channel) {
-    set(__func__, {"%s: Invalid pageCount [%d] channel[%d]\n"}, SHM_PAGE_COUNT, pageCount, channel);
+    set(__func__, {"%s: Invalid pageCount [%d] channel[%d]\n"}, m_page_count, pageCount, channel);
 }
-int mpi_get_flashmsg_page_count(s32 channel) { return get(__func__, SHM_PAGE_COUNT, channel); }
+int mpi_get_flashmsg_page_count(s32 channel) { return get(__func__, m_page_count, channel); }
 void mpi_dec_flashmsg_page_count(s32 channel) {
-    const int count = get(__func__, SHM_PAGE_COUNT, channel);
-    if (count > 0) set(__func__, {""}, SHM_PAGE_COUNT, count - 1, channel);
+    const int count = get(__func__, m_page_count, channel);
+    if (count > 0) set(__func__, {""}, m_page_count, count - 1, channel);
 }
 
 void mpi_set_linux_sync_msg(s32 msg, s32 channel) {
-    if (valid_channel(__func__, channel)) pshm_control_area[SHM_SYNC + channel - FIRST_CHANNEL] = u8(msg);
+    if (valid_channel(__func__, channel)) pshm_control_area[m_sync + channel - FIRST_CHANNEL] = u8(msg);
 }
-int mpi_get_linux_sync_msg(s32 channel) { return get(__func__, SHM_SYNC, channel); }
+int mpi_get_linux_sync_msg(s32 channel) { return get(__func__, m_sync, channel); }
 
 }  // namespace mv

@@ -142,7 +142,7 @@ int Semantics::findName(const char* text, const token_t* table, u32 count) {
 
 int Semantics::addToken(const token_t* entry) {
     if (!entry) return -1;
-    if (!_symbols.size) return -2;
+    if (!_symbols.nameSlots) return -2;
     const int hashidx = _symbols.add(entry);
     assert_in("int Semantics::addToken(token_t*)", hashidx != -1);
     return 0;

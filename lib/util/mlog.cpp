@@ -16,6 +16,7 @@ enum : u32 { ERROR = 3, LOWEST = 7 };
 static int stderrEnabled = 1, syslogOpen, threadStamp, timeStamp;
 static u32 stderrLevel = LOWEST, fileLevel = LOWEST, syslogLevel = LOWEST;
 static bool atLineStart = true;
+constexpr int fileLogEnabled = 0;  // a log file is not kept
 
 // ---- Messages
 
@@ -87,7 +88,7 @@ int mlog_syslog_is_open() { return syslogOpen; }
 const char* mlog_get_ident() { return syslog_ident(); }
 void mlog_set_hostname(const char* name) { syslog_set_hostname(name); }
 
-int mlog_is_active() { return syslogOpen || stderrEnabled; }
+int mlog_is_active() { return syslogOpen || fileLogEnabled || stderrEnabled; }
 void mlog_close_all() {
     mlog_close_syslog();
     mlog_stderr_off();

@@ -9,17 +9,17 @@ namespace mv {
 
 template <class Entry>
 struct SymbolTable {
-    const Entry** slots = nullptr;
-    u32 size = 0;
+    const Entry** nameTable = nullptr;
+    u32 nameSlots = 0;
 
     // The home slot of a text.
-    u32 hash(const char* text) const { return size ? u32(str_sum(text)) % size : 0; }
+    u32 hash(const char* text) const { return nameSlots ? u32(str_sum(text)) % nameSlots : 0; }
 
     // The first slot after this one that holds the text (null: that is empty), or -1 when none does.
     int probe(u32 slot, const char* text) const {
-        for (u32 tries = size; tries > 1; --tries) {
-            slot = slot + 1 < size ? slot + 1 : 0;
-            const Entry* e = slots[slot];
+        for (u32 tries = nameSlots; tries > 1; --tries) {
+            slot = slot + 1 < nameSlots ? slot + 1 : 0;
+            const Entry* e = nameTable[slot];
             if (text ? e && !strcmp(e->text, text) : !e) return int(slot);
         }
         return -1;
@@ -28,17 +28,17 @@ struct SymbolTable {
     // Returns the slot taken, or -1 when all are in use.
     int add(const Entry* entry) {
         const u32 home = hash(entry->text);
-        const int slot = !size ? -1 : slots[home] ? probe(home, nullptr) : int(home);
-        if (slot != -1) slots[slot] = entry;
+        const int slot = !nameSlots ? -1 : nameTable[home] ? probe(home, nullptr) : int(home);
+        if (slot != -1) nameTable[slot] = entry;
         return slot;
     }
 
     const Entry* find(const char* text) const {
-        if (!text || !size) return nullptr;
+        if (!text || !nameSlots) return nullptr;
         u32 slot = hash(text);
-        for (u32 tries = size; tries && slots[slot]; --tries) {
-            if (!strcmp(slots[slot]->text, text)) return slots[slot];
-            slot = slot + 1 < size ? slot + 1 : 0;
+        for (u32 tries = nameSlots; tries && nameTable[slot]; --tries) {
+            if (!strcmp(nameTable[slot]->text, text)) return nameTable[slot];
+            slot = slot + 1 < nameSlots ? slot + 1 : 0;
         }
         return nullptr;
     }

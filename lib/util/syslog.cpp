@@ -22,7 +22,7 @@ char server_text[20] = "0.0.0.0";
 udp_endpoint endpoint;
 bool endpoint_open;
 
-char ident_text[128];
+char LogTag[128];  // the identity
 char hostname[256];
 u32 LogStat;  // the options
 u32 LogFacility = USER_FACILITY;
@@ -67,7 +67,7 @@ void add_sender(Datagram& d, const char* tag) {
     if (tag && *tag) {
         d.add("%s ", tag);
     } else {
-        d.add("%s", ident_text);
+        d.add("%s", LogTag);
         if (LogStat & SYSLOG_THREAD_NAME) d.add("[%.16s]", kthread_name(kthread_self()));
     }
     d.add(": ");
@@ -105,7 +105,7 @@ void vsyslog(const char* tag, u32 priority, const char* f, format_args args) {
 int syslog_open(const char* ident, u32 options, u32 facility) {
     const mutex_guard guard(log_mutex());
     if (!server.address) return -1;
-    strrcpy(ident_text, ident, sizeof ident_text);
+    strrcpy(LogTag, ident, sizeof LogTag);
     LogStat = options;
     if (facility && !(facility & ~SYSLOG_FACILITIES)) LogFacility = facility;
     if (endpoint_open || !(options & SYSLOG_ATTACH)) return 0;
@@ -139,7 +139,7 @@ void syslog_set_port(u16 port) {
     if (port) server.port = port;
 }
 
-const char* syslog_ident() { return ident_text; }
+const char* syslog_ident() { return LogTag; }
 
 void syslog_set_hostname(const char* name) {
     const mutex_guard guard(log_mutex());

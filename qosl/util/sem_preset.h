@@ -28,7 +28,7 @@ struct preset_message {
 static_assert(sizeof(preset_message) == 148);
 
 struct preset_stream {
-    s32 marker = -2;
+    s32 streamMarker = -2;
     u32 values[6] = {};
     char texts[2][17] = {};
 };

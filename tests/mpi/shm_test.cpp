@@ -99,11 +99,11 @@ TEST_F(SharedPoolsAgain, AreAttachedToOnlyWhenTheyAreTheExpectedOnes) {
             u32 field, value;
             const char* refusal;
         } changes[] = {
-            {SHM_START_POOL_ORDER, 11,
+            {m_start_pool_order, 11,
              "share memory pool number[15:15] and starting order[11:10] do not match\n"},
-            {SHM_BLOCK_COUNTS + 4 * 3, 2049, "mod_init: pool[3] has too many blocks[2049] > [2048]\n"},
-            {SHM_REGION_TABLE, 0xD0000000, "mod_init: region table[0xd0000000] is not in the pool area\n"},
-            {SHM_REGION_TABLE, 0xD0101144, "mod_init: region table[0xd0101144] is not in the pool area\n"},
+            {m_block_counts + 4 * 3, 2049, "mod_init: pool[3] has too many blocks[2049] > [2048]\n"},
+            {m_region_table, 0xD0000000, "mod_init: region table[0xd0000000] is not in the pool area\n"},
+            {m_region_table, 0xD0101144, "mod_init: region table[0xd0101144] is not in the pool area\n"},
         };
         u8* const area = board::core_link().memory() + 0x100000;
         for (const auto& change : changes) {
