@@ -16,7 +16,7 @@
 namespace mv {
 
 enum : u32 { MPF_MEDIA = 1, MPF_MOUNTED = 2, MPF_LOCKED = 4 };  // LOCKED: reserved for a format
-enum : u32 { FS_FAT = 1 };
+enum : u32 { FS_FAT = 1, FS_NFS = 4 };
 constexpr u32 NAME_BYTES = 24 + 1;
 
 namespace {
@@ -29,7 +29,13 @@ struct mount_point {
     u32 generation;       // one more with every mount
     struct media* media;
     u32 type;
-    fatfs_volume volume;
+    union {
+        fatfs_volume volume;
+        struct {
+            nfs_client client;
+            nfs_file file;  // for calls without a handle's record
+        } nfs;
+    };
     fs_stats stats;
 };
 }  // namespace
@@ -139,8 +145,9 @@ int FileSysHandler::attach_media(const char* slot) {
     return slot_index;
 }
 
+// An export stays mounted at its server.
 static void mount_volume(mount_point* p) {
-    if (fatfs_mount(p->media, &p->volume, int(check_switch), nullptr) < 0) return;
+    if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), nullptr) < 0) return;
     ++p->generation;
     p->flags |= MPF_MOUNTED;
 }
@@ -160,7 +167,25 @@ void FileSysHandler::mount_fatfs(int index, const char* name, struct media* m) {
     if (!(p->flags & MPF_LOCKED)) mount_volume(p.get());
 }
 
-void FileSysHandler::media_removed(int index) { held_mount(index)->flags &= ~(MPF_MEDIA | MPF_MOUNTED); }
+void FileSysHandler::mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid) {
+    held_mount p(index);
+    assert((p->flags & MPF_MOUNTED) == 0);
+    kprintf("FileSysHandler::%s. mpi: %d, mn: %s\n", "mount_nfs", index, name);
+    if (p->flags & MPF_LOCKED) return;  // the format works with what is here
+    p->media = nullptr;
+    p->flags |= MPF_MEDIA;
+    p->type = FS_NFS;
+    const nfs_mount_spec spec = {server, "dravon", 6, uid, gid};
+    if (nfs_mount(&spec, &p->nfs.client) < 0) return;
+    strrcpy(p->mn, name, sizeof p->mn);
+    mount_volume(p.get());
+}
+
+void FileSysHandler::media_removed(int index) {
+    held_mount p(index);
+    if (p->type == FS_NFS) nfs_unmount(&p->nfs.client);
+    p->flags &= ~(MPF_MEDIA | MPF_MOUNTED);
+}
 
 int FileSysHandler::lock_media(int index) {
     held_mount p(index);
@@ -277,17 +302,23 @@ static bool is_sound(const char* path, int* err) {
     return false;
 }
 
-// With fatfs_open, fatfs_create or fatfs_opendir. A handle that failed to open is valid nowhere.
-static int attach(fs_handle* h, const held_mount& p, const char* path,
-                  int (*how)(fatfs_volume* fs, fatfs_file* f, const char* path, int* err)) {
-    const int result = p->type == FS_FAT ? how(&p->volume, &h->file, path, &h->err) : -1;
+// What opens a record: a file or a directory, in each kind of file system.
+struct opener {
+    decltype(fatfs_open)* fat;
+    decltype(nfs_open)* nfs;
+};
+
+// A handle that failed to open is valid nowhere.
+static int attach(fs_handle* h, const held_mount& p, const char* path, const opener& how) {
+    const int result = p->type == FS_NFS ? how.nfs(&p->nfs.client, &h->nfs, path)
+                                         : how.fat(&p->volume, &h->file, path, &h->err);
     h->mpi = p.index();
     h->generation = result == 0 ? p->generation : 0;
     h->position = 0;
     return result;
 }
 
-static int open_file(fs_handle* h, const char* path, decltype(fatfs_open)* how) {
+static int open_file(fs_handle* h, const char* path, const opener& how) {
     fs_handle_release(h);
     h->err = 0;
     if (!is_sound(path, &h->err)) return -3;
@@ -299,22 +330,23 @@ static int open_file(fs_handle* h, const char* path, decltype(fatfs_open)* how) 
     return result;
 }
 
-int FileSysHandler::open(const char* path) { return open_file(this, path, fatfs_open); }
-int FileSysHandler::create(const char* path) { return open_file(this, path, fatfs_create); }
+int FileSysHandler::open(const char* path) { return open_file(this, path, {fatfs_open, nfs_open}); }
+int FileSysHandler::create(const char* path) { return open_file(this, path, {fatfs_create, nfs_create}); }
 
 int FileSysHandler::mkdir(const char* path) {
     err = 0;
     const char* rest;
     const held_mount p(path, MPF_MEDIA | MPF_MOUNTED, &rest);
     if (!p) return -2;
-    return p->type == FS_FAT ? fatfs_mkdir(&p->volume, rest, &err) : -1;
+    return p->type == FS_NFS ? nfs_mkdir(&p->nfs.client, &p->nfs.file, rest)
+                             : fatfs_mkdir(&p->volume, rest, &err);
 }
 
 int FileSysHandler::remove(const char* path) {
     const char* rest;
     const held_mount p(path, MPF_MEDIA | MPF_MOUNTED, &rest);
     if (!p) return -2;
-    return p->type == FS_FAT ? fatfs_remove(&p->volume, rest, nullptr) : -1;
+    return p->type == FS_NFS ? nfs_remove(&p->nfs.client, rest) : fatfs_remove(&p->volume, rest, nullptr);
 }
 
 int FileSysHandler::fs_type(const char* path) {
@@ -338,8 +370,10 @@ u32 FileSysHandler::read(void* buffer, u32 size, u32 count) {
     if (!p || !opened || !size) return 0;
     err = 0;
     const u64 start = tb_now();
-    const u32 moved =
-        u32(fatfs_read(&p->volume, &file, position_of(this), buffer, bytes_of(size, count), &err));
+    const u32 n = bytes_of(size, count);
+    const int result = p->type == FS_NFS ? nfs_read(&p->nfs.client, &nfs, position, buffer, n)
+                                         : fatfs_read(&p->volume, &file, position_of(this), buffer, n, &err);
+    const u32 moved = u32(max(result, 0));
     position += moved;
     p->stats.bytes_read += moved / size * size;
     p->stats.read_time += tb_elapsed(start);
@@ -351,8 +385,10 @@ u32 FileSysHandler::write(const void* data, u32 size, u32 count) {
     if (!p || !opened || !size) return 0;
     err = 0;
     const u64 start = tb_now();
-    const u32 moved =
-        u32(fatfs_write(&p->volume, &file, position_of(this), data, bytes_of(size, count), &err));
+    const u32 n = bytes_of(size, count);
+    const int result = p->type == FS_NFS ? nfs_write(&p->nfs.client, &nfs, position, data, n)
+                                         : fatfs_write(&p->volume, &file, position_of(this), data, n, &err);
+    const u32 moved = u32(max(result, 0));
     position += moved;
     p->stats.bytes_written += moved / size * size;
     p->stats.write_time += tb_elapsed(start);
@@ -364,7 +400,7 @@ void FileSysHandler::seek(u64 offset, int whence) {
     if (!p || !opened) return;
     if (whence == 0) position = offset;
     if (whence == 1) position += offset;
-    if (whence == 2) position = file.size + offset;
+    if (whence == 2) position = (p->type == FS_NFS ? nfs.size : file.size) + offset;
 }
 
 u64 FileSysHandler::tell() { return held_mount(this) ? position : 0; }
@@ -376,7 +412,7 @@ int FileSysHandler::close() {
     generation = 0;
     if (!open) return -1;
     err = 0;
-    return fatfs_close(&p->volume, &file, &err);
+    return p->type == FS_NFS ? nfs_close(&p->nfs.client, &nfs) : fatfs_close(&p->volume, &file, &err);
 }
 
 void fs_handle_release(fs_handle* h) {
@@ -410,6 +446,18 @@ int FileSysHandler::gets(char* buffer, u32 size) {
     return count;
 }
 
+int FileSysHandler::probe_nfs(const char* name) {
+    if (!*name || mpi < 0) return -1;
+    const held_mount p(mpi);
+    if (!(p->flags & MPF_MOUNTED) || p->type != FS_NFS) return -2;
+    auto& [client, found] = p->nfs;
+    if (nfs_open(&client, &found, name) < 0) return -3;
+    u8 start[2];
+    const int count = nfs_read(&client, &found, 0, start, sizeof start);
+    nfs_close(&client, &found);
+    return count > 0 ? 0 : -3;
+}
+
 int FileSysHandler::stats(fs_stats* s) {
     const held_mount p(this);
     if (!p) return -1;
@@ -428,7 +476,24 @@ int FileSysHandler::opendir(const char* path) {
     if (!*path) return 0;
     const char* rest;
     const held_mount p(path, MPF_MEDIA | MPF_MOUNTED, &rest);
-    return p ? attach(this, p, rest, fatfs_opendir) : -1;
+    if (!p) return -1;
+    if (p->type == FS_NFS) rest = "";  // always the export's root
+    return attach(this, p, rest, {fatfs_opendir, nfs_opendir});
+}
+
+static int read_export(fs_handle* h, nfs_client* client, fs_dirent* entry, u8* type) {
+    nfs_dirent found;
+    if (nfs_dirread(client, &h->nfs, h->position, &found) != 1) return -1;
+    if (type) {
+        fattr3 attributes;
+        if (nfs_dirreadplus(client, &h->nfs, h->position, &attributes) != 1) return -1;
+        *type = u8(attributes.type);
+    }
+    ++h->position;
+    strrcpy(entry->name, found.name, sizeof entry->name);
+    entry->size = u32(min<u64>(found.size, 0xFFFFFFFF));
+    entry->size64 = found.size;
+    return 0;
 }
 
 int FileSysHandler::readdir(fs_dirent* entry) {
@@ -439,8 +504,9 @@ int FileSysHandler::readdir(fs_dirent* entry) {
         return position ? 0 : -1;
     }
     const held_mount p(this);
-    if (!p) return -1;
+    if (!p || opened) return -1;
     err = 0;
+    if (p->type == FS_NFS) return read_export(this, &p->nfs.client, entry, nullptr);
     fatfs_dirent found;
     const int step = fatfs_readdir(&p->volume, &file, position_of(this), &found, &err);
     if (!step) return -1;
@@ -451,11 +517,20 @@ int FileSysHandler::readdir(fs_dirent* entry) {
     return 0;
 }
 
-int FileSysHandler::readdirplus(fs_dirent* entry, u8*) { return mpi < 0 ? readdir(entry) : -1; }
+int FileSysHandler::readdirplus(fs_dirent* entry, u8* type) {
+    *type = 0;
+    if (mpi < 0) return readdir(entry);
+    const held_mount p(this);
+    return p && !opened && p->type == FS_NFS ? read_export(this, &p->nfs.client, entry, type) : -1;
+}
 
 void FileSysHandler::closedir() {
     const held_mount p(this);
-    if (p) fatfs_closedir(&p->volume, &file, &err);
+    if (!p || opened) return;
+    if (p->type == FS_NFS)
+        nfs_closedir(&p->nfs.client, &nfs);
+    else
+        fatfs_closedir(&p->volume, &file, &err);
 }
 
 }  // namespace mv

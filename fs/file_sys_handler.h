@@ -1,10 +1,12 @@
 // Mounted file systems by path: "/card1/fonts/a.bin" is a file on the volume mounted as "card1", in the slot
-// "ata1". Each open file or directory is a handle of its own, about 33 KB; it goes invalid for good when its
-// medium leaves or is formatted. Calls return 0 or a count, or -1 and less with the reason in `err`. Any
-// thread may call, but a handle belongs to one at a time.
+// "ata1". Volumes are FAT volumes on a medium or exports of NFS servers. Each open file or directory is a
+// handle of its own, about 33 KB; it goes invalid for good when its medium leaves or is formatted. Calls
+// return 0 or a count, or -1 and less with the reason in `err`. Any thread may call, but a handle belongs to
+// one at a time.
 #pragma once
 #include "fs/fatfs.h"
 #include "net/netutil.h"
+#include "net/nfs/nfs.h"
 
 namespace mv {
 
@@ -35,7 +37,10 @@ class FileSysHandler {
     int mpi = -1;  // mount point; -1: none, or the directory of mount points
     u32 generation = 0;
     bool opened = false;
-    fatfs_file file;
+    union {
+        fatfs_file file;
+        nfs_file nfs;
+    };
     u64 position = 0;
 
     int open(const char* path);    // an existing file, for reading and writing
@@ -48,11 +53,12 @@ class FileSysHandler {
     int close();
     int opendir(const char* path);  // the directory up to the last '/'; "": the mount points
     int readdir(fs_dirent* entry);
-    int readdirplus(fs_dirent* entry, u8* type);
+    int readdirplus(fs_dirent* entry, u8* type);  // for exports only; type 1: file, 2: directory
     void closedir();
     int find_open(const char* path, char* buffer, u32 maxlen);  // on the first volume that has the file
     int fs_type(const char* path);
     int gets(char* buffer, u32 size);
+    int probe_nfs(const char* name);  // 0: the export that the handle was used on last can read this file
     int stats(fs_stats* s);
 
     static void init(u32, u32 check_media);
@@ -63,6 +69,7 @@ class FileSysHandler {
     static int attach_media(const char* slot);                           // returns the index
     static void mount(int index, const char* name, media* m, int type);  // type 1: FAT
     static void mount_fatfs(int index, const char* name, media* m);
+    static void mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid);
     static void media_removed(int index);
     static int lock_media(int index);  // keeps everybody off the slot, for a format
     static void release_media(int index);
