@@ -7,6 +7,7 @@ namespace mv {
 int FileBuf::begin(int result, char mode) {
     _open = result >= 0;
     _writing = _open && mode == 'w';
+    _lost = false;
     move_to(0);
     return _open ? 0 : -1;
 }
@@ -26,7 +27,7 @@ void FileBuf::move_to(u32 position) {
 }
 
 u32 FileBuf::seek(u32 offset, int whence) {
-    sync();
+    _lost = sync() < 0;
     move_to(whence == 0 ? offset : whence == 1 ? next() + offset : next());
     return _position;
 }

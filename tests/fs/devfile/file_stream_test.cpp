@@ -155,6 +155,13 @@ TEST_F(FileStreamTest, AFullCardIsNoticedByTheLastCall) {
         ASSERT_EQ(f.open("cf:file", 'w'), 0);
         EXPECT_EQ(f.xsputn("0123456789ab", 12), 10u);
         EXPECT_EQ(f.close(), 0);
+
+        ASSERT_EQ(f.open("cf:file", 'w'), 0);
+        f.setbuf(buffer, sizeof buffer);
+        EXPECT_EQ(f.xsputn("0123456789", 10), 10u);
+        EXPECT_EQ(f.sputc('a'), 'a');
+        f.seek(0, 0);
+        EXPECT_EQ(f.close(), -1);
     });
 }
 
