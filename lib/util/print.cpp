@@ -5,12 +5,14 @@
 
 namespace mv {
 
+static const char* text(const char* affix) { return affix ? affix : ""; }
+
 void print_quad(const u8* bytes, const char* prefix, const char* suffix) {
-    kprintf("%s[%d %d %d %d]%s", prefix, bytes[0], bytes[1], bytes[2], bytes[3], suffix);
+    kprintf("%s[%d %d %d %d]%s", text(prefix), bytes[0], bytes[1], bytes[2], bytes[3], text(suffix));
 }
 
 void print_pair(const s32* words, const char* prefix, const char* suffix) {
-    kprintf("%s[%d %d]%s", prefix, words[0], words[1], suffix);
+    kprintf("%s[%d %d]%s", text(prefix), words[0], words[1], text(suffix));
 }
 
 void print_bits(u32 mask, u32 n, const char* prefix, const char* suffix) {
@@ -24,10 +26,10 @@ static void print_bytes(u32 count, const u8* bytes, const char* separator) {
 }
 
 void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char* suffix) {
-    kprintf("%s", prefix);
+    kprintf("%s", text(prefix));
     if (count == 0) kprintf("none");
     print_bytes(count, bytes, ", ");
-    kprintf("%s", suffix);
+    kprintf("%s", text(suffix));
 }
 
 void print_hex_list(u32 count, const u8* bytes) {

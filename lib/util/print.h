@@ -1,4 +1,4 @@
-// Small values on the console, mostly for dumps.
+// Small values on the console, mostly for dumps. A prefix or suffix may be null.
 #pragma once
 #include "lib/util/types.h"
 
@@ -6,7 +6,7 @@ namespace mv {
 
 void print_quad(const u8* bytes, const char* prefix, const char* suffix);   // "[10 0 0 1]"
 void print_pair(const s32* words, const char* prefix, const char* suffix);  // "[1920 1080]"
-// The lowest n bits, the highest first. Prefix and suffix are lines of their own; null: none.
+// The lowest n bits, the highest first. Prefix and suffix are lines of their own.
 void print_bits(u32 mask, u32 n, const char* prefix, const char* suffix);
 // "0A, FF", or "none".
 void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char* suffix);

@@ -14,7 +14,8 @@ TEST_F(PrintTest, SmallValuesAsLines) {
         clear_console();
         const u8 bytes[] = {10, 0, 255, 1};
         const s32 words[] = {1920, -1};
-        print_quad(bytes, "from ", "\n");
+        print_quad(bytes, "from ", nullptr);
+        puts("");
         print_pair(words, "", "\n");
         print_bits(0b1101, 4, "bits", "");
         print_bits(1, 2, nullptr, nullptr);
