@@ -1,5 +1,6 @@
-// What receives a JSON document: a subclass of JsonSemantics gets one call for each member, element and
-// container, and asks the stack of open containers where it stands. The outermost object is not on the stack.
+// What receives a JSON document: a subclass of JsonSemantics overrides the calls it needs, one for each
+// member, element and container, and asks the stack of open containers where it stands. The outermost object
+// is not on the stack.
 #pragma once
 #include "json/json_lexer.h"
 #include "lib/util/symbol_table.h"
@@ -44,13 +45,13 @@ class JsonSemantics : public JsonContextStack {
   public:
     virtual void startDocument() {}
     virtual void endDocument(int) {}  // 0, or -1 after an error
-    // The number is that of tokenValue.
-    virtual void onPair(const json_token_t* name, const json_token_t* value, u32 number) = 0;
-    virtual void onArrayValue(const json_token_t* value) = 0;
-    virtual void onObjectBegin(const json_context_t* context) = 0;
-    virtual void onObjectEnd(const json_context_t* context) = 0;
-    virtual void onArrayBegin(const json_context_t* context) = 0;
-    virtual void onArrayEnd(const json_context_t* context) = 0;
+    // A member's name, its value and the value's tokenValue.
+    virtual void onPair(const json_token_t*, const json_token_t*, u32) {}
+    virtual void onArrayValue(const json_token_t*) {}
+    virtual void onObjectBegin(const json_context_t*) {}
+    virtual void onObjectEnd(const json_context_t*) {}
+    virtual void onArrayBegin(const json_context_t*) {}
+    virtual void onArrayEnd(const json_context_t*) {}
 
     // The names that the subclass knows; see lib/util/symbol_table.h.
     void setSymbolTable(const json_token_t** slots, u32 count) { names = {slots, count}; }

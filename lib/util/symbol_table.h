@@ -1,5 +1,5 @@
-// Finds the entries of constant name tables by their `text`. The owner gives the slots, all null and more of
-// them than names; entries are only ever added.
+// Finds the entries of constant name tables by their `text`. The owner gives the slots, all null and at least
+// as many as names; entries are only ever added.
 #pragma once
 #include <cstring>
 
