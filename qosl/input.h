@@ -25,8 +25,8 @@ class QoslLineInput {
 
     token_t _token;
     char _buffer[2550];
-    char* _readPos = _buffer;
-    char* _endPos = _buffer;
+    const char* _readPos = _buffer;
+    const char* _endPos = _buffer;
 };
 
 // Reads an open stream, which gets its buffer from here if it has none: close it before this object goes.
