@@ -10,8 +10,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "board/card.h"
-#include "board/mpic.h"
 
 namespace board {
 

@@ -1,7 +1,7 @@
 // The card's firmware has no heap. In the runtime program its references to
 // one lead here, while the virtual card around it keeps the host's heap: the
 // build renames each of these symbols in a copy of the firmware's library.
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "zyk/heap_traps.h"
 
 #define TRAP(symbol, trap) \

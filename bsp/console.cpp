@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "bsp/board_support.h"
 #include "bsp/uart.h"
-#include "sw/board_support.h"
 #include "zyk/critical.h"
 
 namespace mv {

@@ -3,7 +3,7 @@
 #include <assert.h>
 
 #include "bsp/spartan.h"
-#include "sw/trace.h"
+#include "lib/util/trace.h"
 #include "zyk/extintr_pic.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"

@@ -1,10 +1,10 @@
 #include "bsp/duart.h"
 
+#include "bsp/board_support.h"
 #include "bsp/console.h"
 #include "bsp/serial_ports.h"
 #include "bsp/uart.h"
 #include "net/netutil.h"
-#include "sw/board_support.h"
 #include "zyk/clock.h"
 #include "zyk/extintr_pic.h"
 

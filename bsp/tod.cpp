@@ -1,6 +1,6 @@
 #include "bsp/tod.h"
 
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "zyk/timebase.h"
 
 namespace mv {

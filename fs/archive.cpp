@@ -3,11 +3,11 @@
 #include <cstring>
 
 #include "board/door.h"
+#include "bsp/board_support.h"
 #include "fs/archive_format.h"
 #include "fs/nor.h"
 #include "lib/util/crc16.h"
 #include "lib/util/number.h"
-#include "sw/board_support.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -3,13 +3,13 @@
 #include <cstring>
 
 #include "lib/input/input_ip.h"
+#include "lib/util/trace.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/spartan_words.h"
 #include "sw/sdi/temperatures.h"
 #include "sw/tav_sfp_hardware.h"
-#include "sw/trace.h"
 #include "zyk/clock.h"
 #include "zyk/kthread.h"
 

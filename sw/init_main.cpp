@@ -1,5 +1,6 @@
 #include "sw/init_main.h"
 
+#include "bsp/board_support.h"
 #include "bsp/serial_ports.h"
 #include "fs/archive.h"
 #include "fs/file_sys_handler.h"
@@ -15,7 +16,6 @@
 #include "mpi/stand_ins.h"
 #include "net/netutil.h"
 #include "scaler/api/stand_ins.h"
-#include "sw/board_support.h"
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"
 #include "sw/frame_buffer_map.h"

@@ -1,7 +1,8 @@
-// The question at a start whether the settings shall be cleared, by the DIP switches or by a key.
+#include "sw/nv_clear.h"
+
+#include "bsp/board_support.h"
 #include "bsp/serial_ports.h"
 #include "fs/nvcfg.h"
-#include "sw/board_support.h"
 #include "sw/menus/menu.h"
 #include "sw/sdi/spartan_words.h"
 #include "zyk/clock.h"

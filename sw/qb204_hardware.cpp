@@ -1,6 +1,5 @@
 #include "sw/qb204_hardware.h"
 
-#include "bsp/spartan.h"
 #include "sw/sdi/spartan_words.h"
 #include "zyk/critical.h"
 #include "zyk/libc/assert.h"

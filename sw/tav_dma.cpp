@@ -6,8 +6,8 @@
 #include "lib/output/display_output.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "lib/util/trace.h"
 #include "sw/cardinfo.h"
-#include "sw/trace.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

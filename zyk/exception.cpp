@@ -1,6 +1,6 @@
 #include "zyk/exception.h"
 
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "zyk/clock.h"
 #include "zyk/extintr_pic.h"
 #include "zyk/kprintf.h"

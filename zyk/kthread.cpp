@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
 #include "zyk/extintr_pic.h"

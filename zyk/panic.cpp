@@ -1,8 +1,8 @@
 #include "zyk/panic.h"
 
 #include "board/door.h"
+#include "bsp/board_support.h"
 #include "bsp/console.h"
-#include "sw/board_support.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"

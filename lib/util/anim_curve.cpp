@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "zyk/timebase.h"
 
 namespace mv {

@@ -1,6 +1,6 @@
 #include "sw/leddm/leddm_menu.h"
 
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "sw/default_layouts.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"

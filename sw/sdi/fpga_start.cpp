@@ -1,6 +1,7 @@
 #include "sw/sdi/fpga_start.h"
 
 #include "bsp/cpld.h"
+#include "bsp/pcie_switch.h"
 #include "bsp/pex_registers.h"
 #include "bsp/spartan.h"
 #include "mpi/flash_lock.h"
@@ -9,12 +10,14 @@
 #include "sw/sdi/fpga_capabilities.h"
 #include "sw/sdi/fpga_load.h"
 #include "sw/sdi/pci_drivers.h"
-#include "sw/sdi/pcie_switch.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
 
 namespace mv {
+
+// The card's only FPGA sits in the second place.
+static bool places_swapped() { return cardinfo_board_id() == 10 || cardinfo_board_id() == 14; }
 
 // ---- Loading
 
@@ -31,11 +34,19 @@ s32 fpga_spartan_init() {
 
 static s32 load_video_fpgas() {
     if (cardinfo_num_banks() > 1) return fpga_load("tav_top", spartan_address(10), FPGA_VIDEO_BOTH, 3, 12);
-    return fpga_places_swapped() ? fpga_load("tav_top", spartan_address(8), FPGA_VIDEO_1, 1, 4)
-                                 : fpga_load("tav_top", spartan_address(9), FPGA_VIDEO_2, 2, 8);
+    return places_swapped() ? fpga_load("tav_top", spartan_address(8), FPGA_VIDEO_1, 1, 4)
+                            : fpga_load("tav_top", spartan_address(9), FPGA_VIDEO_2, 2, 8);
 }
 
 // ---- The PCI buses
+
+static bool pcie_link_check(bool first_place) {
+    constexpr u32 LINK = 0x78, FOUR_LANES_ACTIVE = 0x2041;
+    const u32 port = first_place == places_swapped();
+    if (pex8624_i2c_read(2, port, LINK) >> 16 == FOUR_LANES_ACTIVE) return true;
+    puts("PCIe Link Error!");
+    return false;
+}
 
 static void check_links() {
     for (u32 fpga = 1; fpga <= cardinfo_num_banks(); ++fpga) {
@@ -45,14 +56,8 @@ static void check_links() {
     }
 }
 
-enum : u32 { CPLD_PCIE_RESET = 6 };
-
-void cpld_pcie_words_set() {
-    cpld_write(CPLD_PCIE_RESET, 4);
-    cpld_write(7, 4);
-}
-
 static void reset_bus(u32 number) {
+    constexpr u32 CPLD_PCIE_RESET = 6;
     kprintf("enumerate PCI bus PEX%u\n", number);
     for (int twice = 0; twice < 2; ++twice) {
         cpld_write(CPLD_PCIE_RESET, number);

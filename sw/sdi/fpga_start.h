@@ -8,7 +8,6 @@ namespace mv {
 s32 fpga_spartan_init();  // 0
 s32 fpga_init();          // as fpga_load: after a failed load the links still decide
 
-u32 fpga_ddr3_check();       // names the memories that did not come up; returns the number of banks
-void cpld_pcie_words_set();  // the PCI Express reset as the start-up leaves it
+u32 fpga_ddr3_check();  // names the memories that did not come up; returns the number of banks
 
 }  // namespace mv

@@ -4,9 +4,6 @@
 
 #include "bsp/uart.h"
 #include "tests/support/card_test.h"
-#include "zyk/clock.h"
-#include "zyk/kprintf.h"
-#include "zyk/kthread.h"
 
 namespace mv {
 

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "tests/support/serial_test.h"
-#include "zyk/clock.h"
 #include "zyk/kthread.h"
 
 namespace mv {

@@ -2,7 +2,6 @@
 
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
-#include "zyk/timebase.h"
 
 namespace mv {
 

@@ -1,7 +1,7 @@
 #include "tests/support/kernel_on_card.h"
 
+#include "bsp/board_support.h"
 #include "bsp/console.h"
-#include "sw/board_support.h"
 #include "zyk/exception.h"
 #include "zyk/kernel.h"
 #include "zyk/kthread.h"

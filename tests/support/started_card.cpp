@@ -1,8 +1,8 @@
 #include "tests/support/started_card.h"
 
 #include "board/card_folder.h"
+#include "bsp/board_support.h"
 #include "mpi/mpi.h"
-#include "sw/board_support.h"
 #include "sw/cardinfo.h"
 #include "sw/init_main.h"
 #include "zyk/kernel.h"

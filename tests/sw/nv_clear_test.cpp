@@ -1,7 +1,9 @@
+#include "sw/nv_clear.h"
+
+#include "bsp/board_support.h"
 #include "bsp/serial_ports.h"
 #include "fs/flash.h"
 #include "fs/nvcfg.h"
-#include "sw/board_support.h"
 #include "tests/support/power.h"
 
 namespace mv {

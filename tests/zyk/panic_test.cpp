@@ -3,9 +3,9 @@
 #include <cstdio>
 #include <sstream>
 
+#include "bsp/board_support.h"
 #include "bsp/console.h"
 #include "bsp/uart.h"
-#include "sw/board_support.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 #include "zyk/extintr_pic.h"

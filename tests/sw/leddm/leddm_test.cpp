@@ -2,7 +2,7 @@
 #include "sw/leddm/leddm.h"
 
 #include "board/spartan.h"
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"
 #include "tests/support/hardware_test.h"

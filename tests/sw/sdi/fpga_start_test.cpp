@@ -2,8 +2,8 @@
 
 #include "board/fpga.h"
 #include "board/pci_tree.h"
+#include "bsp/pcie_switch.h"
 #include "sw/fpga_reg_if.h"
-#include "sw/sdi/pcie_switch.h"
 #include "tests/sw/sdi/fpga_images.h"
 
 namespace mv {

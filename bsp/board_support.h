@@ -14,12 +14,8 @@ void bsp_init();        // console, address map, local bus, time of day; first o
 u32 rtc_window_map();   // a part of it: opens the clock chip's window and returns its address
 void dbat_configure();  // from now on stores to the exception vectors fault
 void board_status_print();
-void date_stamp_print();  // the time of day, as the beginning of a line
-u32 bsp_memory_size();    // in bytes, as the boot environment says
-
-// Clears the settings when the DIP switches (mode 1) or, within five seconds, a key at the console (mode 0)
-// ask for it, and resets the card.
-void nv_clear_prompt(u32 mode);
+void date_stamp_print(const char* end = ": ");  // the time of day
+u32 bsp_memory_size();                          // in bytes, as the boot environment says
 
 void bsp_watchdog_strobe();
 void bsp_idle_hook();

@@ -8,7 +8,4 @@ namespace mv {
 void pex8624_i2c_write(u32 station, u32 port, u32 reg, u32 value);
 u32 pex8624_i2c_read(u32 station, u32 port, u32 reg);  // 0 when the switch doesn't answer
 
-bool fpga_places_swapped();              // the card's only FPGA sits in the second place
-bool pcie_link_check(bool first_place);  // whether the FPGA there is connected
-
 }  // namespace mv

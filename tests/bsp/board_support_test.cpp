@@ -1,4 +1,4 @@
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 
 #include "board/door.h"
 #include "tests/support/pci_test.h"

@@ -1,9 +1,7 @@
-#include "sw/sdi/pcie_switch.h"
+#include "bsp/pcie_switch.h"
 
 #include "bsp/i2c.h"
 #include "lib/util/bytes.h"
-#include "sw/cardinfo.h"
-#include "zyk/kprintf.h"
 
 namespace mv {
 
@@ -33,16 +31,6 @@ u32 pex8624_i2c_read(u32 station, u32 port, u32 reg) {
     i2c_write(i2c_get_bus(0), SWITCH, command, sizeof command);
     i2c_read(i2c_get_bus(0), SWITCH, value, sizeof value);
     return load_be32(value);
-}
-
-bool fpga_places_swapped() { return cardinfo_board_id() == 10 || cardinfo_board_id() == 14; }
-
-bool pcie_link_check(bool first_place) {
-    constexpr u32 LINK = 0x78, FOUR_LANES_ACTIVE = 0x2041;
-    const u32 port = first_place == fpga_places_swapped();
-    if (pex8624_i2c_read(2, port, LINK) >> 16 == FOUR_LANES_ACTIVE) return true;
-    puts("PCIe Link Error!");
-    return false;
 }
 
 }  // namespace mv

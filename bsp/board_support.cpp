@@ -1,10 +1,12 @@
-#include "sw/board_support.h"
+#include "bsp/board_support.h"
 
+#include "bsp/calendar.h"
 #include "bsp/cpld.h"
 #include "bsp/i2c.h"
+#include "bsp/pcie_switch.h"
+#include "bsp/tod.h"
 #include "fs/flash.h"
 #include "lib/util/number.h"
-#include "sw/sdi/pcie_switch.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/panic.h"
@@ -40,6 +42,14 @@ void board_status_print() {
         i2c_read_register(i2c_get_bus(1), sensor.address, 1, &celsius);
         kprintf("temp %s %dC\n", sensor.name, celsius);
     }
+}
+
+void date_stamp_print(const char* end) {
+    const s32 now = tod_seconds();
+    tm date;
+    time_to_tm(&now, &date);
+    kprintf("%04u-%02u-%02u %02u:%02u:%02u%s", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday,
+            date.tm_hour, date.tm_min, date.tm_sec, end);
 }
 
 u32 bsp_memory_size() {

@@ -1,4 +1,5 @@
 // The board's start: who owns which part of the address map, the chips on the local bus, the time of day.
+#include "bsp/board_support.h"
 #include "bsp/console.h"
 #include "bsp/cpld.h"
 #include "bsp/pex_registers.h"
@@ -6,8 +7,6 @@
 #include "bsp/space.h"
 #include "bsp/spartan.h"
 #include "bsp/tod.h"
-#include "sw/board_support.h"
-#include "sw/sdi/fpga_start.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc_glue.h"
 #include "zyk/panic.h"
@@ -103,7 +102,7 @@ void bsp_init() {
     pex_register_controller(0x8000, 0x00000000, 0xC68, 0xC88, 0xCA8);
     pex_register_controller(0x9000, 0x00100000, 0xCC8, 0xCE8, 0xD08);
     cpld_write(2, 1);
-    cpld_pcie_words_set();
+    for (const u32 pci_express_reset : {6, 7}) cpld_write(pci_express_reset, 4);
 }
 
 }  // namespace mv
