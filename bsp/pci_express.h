@@ -26,7 +26,7 @@ void mpc86xx_pex_config(pex_controller* controller);
 void pex_dump_registers(const pex_controller* controller);
 void pex_dump_outbound(const pex_controller* controller, u32 window);
 
-// Placement with a message when it fails.
+// As space_alloc, with a message when it fails. The range is only told there: it does not limit the placement.
 int pex_alloc(space_t* node, const char* name, u64 size, u64 alignment, space_t* parent);
 int pex_alloc_range(space_t* node, const char* name, u64 size, u64 alignment, u64 minimum, u64 maximum,
                     space_t* parent);

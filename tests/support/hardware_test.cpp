@@ -65,4 +65,8 @@ std::string HardwareTest::writes(const Body& call) {
     return text;
 }
 
+void HardwareTest::expect_writes(std::initializer_list<WritingCall> calls) {
+    for (const WritingCall& c : calls) EXPECT_EQ(writes(c.call), c.writes) << "row " << &c - calls.begin();
+}
+
 }  // namespace mv

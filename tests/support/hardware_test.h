@@ -19,6 +19,11 @@ class HardwareTest : public PciTest {
     // 0, register 0x801b of bank 1 and word 17 of the Spartan FPGA (C: of the CPLD). Numbers from 0x100 on
     // are hexadecimal.
     static std::string writes(const Body& call);
+    struct WritingCall {
+        void (*call)();
+        const char* writes;
+    };
+    static void expect_writes(std::initializer_list<WritingCall> calls);  // one after the other
 
     static void set_environment(const std::vector<std::string>& lines);
     static std::vector<std::string> environment();  // of this card

@@ -9,14 +9,9 @@ namespace mv {
 using AudioRoutes = HardwareTest;
 using AudioMonitor = HardwareTest;
 
-struct written_call {
-    void (*call)();
-    const char* writes;
-};
-
 TEST_F(AudioRoutes, CrossTheBanks) {
     run_ready([] {
-        const written_call cases[] = {
+        expect_writes({
             {[] { hw_set_emb_aud_enable(0, 3); }, "0:100=1"},
             {[] { hw_set_emb_aud_route(3, 0); }, "0:100=0xf 1:100=0"},
             {[] { hw_set_emb_aud_route(20, 0); }, "0:100=1 1:100=0x280"},
@@ -27,8 +22,7 @@ TEST_F(AudioRoutes, CrossTheBanks) {
             {[] { hw_set_audout_fifo_delay(3, 25), hw_set_audout_fifo_delay(2, 50); },
              "1:119=0xf00 0:119=0x780"},
             {[] { hw_set_audout_fifo_delay(3, 0); }, ""},
-        };
-        for (const written_call& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
     });
 }
 
@@ -39,7 +33,7 @@ TEST_F(AudioRoutes, StayOnTheOnlyBank) {
 
 TEST_F(AudioMonitor, IsSetUpByChannelOrPair) {
     run_ready([] {
-        const written_call cases[] = {
+        expect_writes({
             {[] { hw_set_audmon_common(0x12EE0); }, "0:104=0x2ee0 1:104=0x2ee0"},
             {[] { hw_set_audmon_silence_threshold(20, 15, 0x1FFFF); }, "1:105=0x1fffe2f"},
             {[] { hw_set_audmon_silence_duration(0, 0, 0x3FF); }, "0:106=0x5fe00"},
@@ -54,8 +48,7 @@ TEST_F(AudioMonitor, IsSetUpByChannelOrPair) {
             {[] { hw_set_amon_loudness(19, 2, 3, 0x1000002, 0x13); },
              "1:115=0x10000023 1:114=0x121 1:114=0x120"},
             {[] { hw_set_amon_progam(19, 2, 0x10005); }, "1:116=0x15000000 1:114=0x124 1:114=0x120"},
-        };
-        for (const written_call& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
     });
 }
 

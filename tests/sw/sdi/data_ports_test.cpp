@@ -7,14 +7,9 @@ namespace mv {
 
 using DataPorts = HardwareTest;
 
-struct written_call {
-    void (*call)();
-    const char* writes;
-};
-
 TEST_F(DataPorts, AreWrittenOnTheirBank) {
     run_ready([] {
-        const written_call cases[] = {
+        expect_writes({
             {[] { hw_set_xge_host_ip_addr(0x0A000001, 13); },
              "1:0x20801=0x200000000000000 1:0x20801=0x10000000a000001"},
             {[] { hw_set_xge_host_ip_addr(0x0A000001, 13); }, "1:0x20801=0x10000000a000001"},
@@ -33,8 +28,7 @@ TEST_F(DataPorts, AreWrittenOnTheirBank) {
             {[] { hw_set_input_data_port(35, true); }, "1:55=0x20004"},
             {[] { hw_set_input_data_port(17, true); }, "0:55=0x20000"},
             {[] { hw_set_input_data_port(20, false); }, "1:55=0x20000"},
-        };
-        for (const written_call& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
     });
 }
 

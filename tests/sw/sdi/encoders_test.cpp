@@ -9,10 +9,7 @@ using Encoders = HardwareTest;
 
 TEST_F(Encoders, AreSetUpThroughTheirRegisters) {
     run_ready([] {
-        const struct {
-            void (*call)();
-            const char* writes;
-        } cases[] = {
+        expect_writes({
             {[] { hw_set_ip_output_channel_mask(); }, "0:92=0xff 1:92=0xff 0:93=0x3f"},
             {[] { hw_set_enc_ts_enable(1, true), hw_set_enc_ts_enable(0, true); }, "0:94=2 0:94=3"},
             {[] { hw_set_enc_ts_enable(1, false); }, "0:94=1"},
@@ -28,8 +25,7 @@ TEST_F(Encoders, AreSetUpThroughTheirRegisters) {
             {[] { hw_enc_ts_pgm_write(0, 0, 1, 0x47, 1); }, "0:0x28309=0x40247"},
             {[] { hw_enc_ts_pgm_done(0, 0), hw_enc_ts_pgm_done(0, 1); },
              "0:0x28309=0x80000 0:0x28309=0x100000"},
-        };
-        for (const auto& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
         EXPECT_TRUE(hw_enc_ts_pgm_ready(1, 1)) << "not what was written to the same register";
         board::fpga_registers(1).show(0x28302, 1);
         EXPECT_TRUE(hw_enc_ts_pgm_ready(1, 0));

@@ -12,18 +12,6 @@ namespace mv {
 
 class OutputRegisters : public HardwareTest {
   protected:
-    struct Case {
-        const char* name;
-        void (*call)();
-        const char* writes;
-    };
-    template <size_t N>
-    void expect_writes(const Case (&cases)[N]) {
-        run_ready([&] {
-            for (const Case& c : cases) EXPECT_EQ(writes(c.call), c.writes) << c.name;
-        });
-    }
-
     // Without the words of the transceivers' controllers.
     static std::string bank_writes(const Body& call) {
         return std::regex_replace(writes(call), std::regex(".:(29|30|48|50|51|52)=\\w+ ?"), "");
@@ -31,33 +19,37 @@ class OutputRegisters : public HardwareTest {
 };
 
 TEST_F(OutputRegisters, OfTwoBanks) {
-    expect_writes({
-        {"graphics", hw_osd_init,
-         "0:0x801b=0x48000000 0:0x801c=0x500 0:0x801d=0x1a02ea 1:0x801b=0x48000000 1:0x801c=0x500 "
-         "1:0x801d=0x1a02ea 0:0xc01b=0x4c000000 0:0xc01c=0x500 0:0xc01d=0x1a02ea 1:0xc01b=0x4c000000 "
-         "1:0xc01c=0x500 1:0xc01d=0x1a02ea"},
-        {"raster", [] { hw_set_output_raster(3); }, "1:0xc01c=0x4f 1:0xc01d=0x1a02ea"},
-        {"1a", [] { hw_set_output_reg1a(1, true), hw_set_output_reg1a(1, false); }, "1:0x801a=1 1:0x801a=0"},
-        {"genlock", [] { hw_set_output_genlock(2, true), hw_set_output_genlock(1, false); },
-         "0:0xc012=3 1:0xc012=3 0:0x8012=1 1:0x8012=1"},
-        {"timing", [] { hw_set_output_timing_words(1, 0, 0x123, 1, 2, 3, 4, 5, 6, 7, 8); },
-         "1:0x800b=0x10002 1:0x800c=0x30004 1:0x800d=0x50006 1:0x800e=0x70008 1:0=0x23"},
-        {"enable", [] { hw_enable_output_interrupt(1), hw_enable_output_interrupt(3); },
-         "1:1=0x100000000 1:1=0x300000000"},
-        {"acknowledge", [] { hw_ack_output_interrupt(3), hw_ack_bank_output_interrupts(1); },
-         "1:1=0x300000002 1:1=0x300000000 1:1=0x300000003 1:1=0x300000000"},
-        {"disable", [] { hw_disable_output_interrupt(1); }, "1:1=0x200000000"},
-        {"other bank", [] { hw_ack_bank_output_interrupts(0); }, "0:1=3 0:1=0"},
+    run_ready([] {
+        expect_writes({
+            {hw_osd_init,
+             "0:0x801b=0x48000000 0:0x801c=0x500 0:0x801d=0x1a02ea 1:0x801b=0x48000000 1:0x801c=0x500 "
+             "1:0x801d=0x1a02ea 0:0xc01b=0x4c000000 0:0xc01c=0x500 0:0xc01d=0x1a02ea 1:0xc01b=0x4c000000 "
+             "1:0xc01c=0x500 1:0xc01d=0x1a02ea"},
+            {[] { hw_set_output_raster(3); }, "1:0xc01c=0x4f 1:0xc01d=0x1a02ea"},
+            {[] { hw_set_output_reg1a(1, true), hw_set_output_reg1a(1, false); }, "1:0x801a=1 1:0x801a=0"},
+            {[] { hw_set_output_genlock(2, true), hw_set_output_genlock(1, false); },
+             "0:0xc012=3 1:0xc012=3 0:0x8012=1 1:0x8012=1"},
+            {[] { hw_set_output_timing_words(1, 0, 0x123, 1, 2, 3, 4, 5, 6, 7, 8); },
+             "1:0x800b=0x10002 1:0x800c=0x30004 1:0x800d=0x50006 1:0x800e=0x70008 1:0=0x23"},
+            {[] { hw_enable_output_interrupt(1), hw_enable_output_interrupt(3); },
+             "1:1=0x100000000 1:1=0x300000000"},
+            {[] { hw_ack_output_interrupt(3), hw_ack_bank_output_interrupts(1); },
+             "1:1=0x300000002 1:1=0x300000000 1:1=0x300000003 1:1=0x300000000"},
+            {[] { hw_disable_output_interrupt(1); }, "1:1=0x200000000"},
+            {[] { hw_ack_bank_output_interrupts(0); }, "0:1=3 0:1=0"},
+        });
     });
 }
 
 TEST_F(OutputRegisters, OfOneBank) {
     card.product = 10;
-    expect_writes({
-        {"raster", [] { hw_set_output_raster(1); }, "0:0xc01c=0x4f 0:0xc01d=0x1a02ea"},
-        {"genlock", [] { hw_set_output_genlock(1, true); }, "0:0xc012=3"},
-        {"enable", [] { hw_enable_output_interrupt(1); }, "0:1=0x200000000"},
-        {"acknowledge", [] { hw_ack_bank_output_interrupts(0); }, "0:1=0x200000003 0:1=0x200000000"},
+    run_ready([] {
+        expect_writes({
+            {[] { hw_set_output_raster(1); }, "0:0xc01c=0x4f 0:0xc01d=0x1a02ea"},
+            {[] { hw_set_output_genlock(1, true); }, "0:0xc012=3"},
+            {[] { hw_enable_output_interrupt(1); }, "0:1=0x200000000"},
+            {[] { hw_ack_bank_output_interrupts(0); }, "0:1=0x200000003 0:1=0x200000000"},
+        });
     });
 }
 

@@ -11,10 +11,7 @@ using namespace visout;
 
 TEST_F(OutputTiming, FieldsShareTheirRegisters) {
     run_ready([] {
-        const struct {
-            void (*call)();
-            const char* writes;
-        } cases[] = {
+        expect_writes({
             {[] { hw_set_sdi_output_tlpf(0, 0x1'0465, 9, 9); }, "0:0x8000=0x465"},
             {[] { hw_set_sdi_output_v_act_start(0, 41, 604); }, "0:0x8001=0x290000 0:0x8002=0x25c0000"},
             {[] { hw_set_sdi_output_v_act_stop(0, 1120, 1123); }, "0:0x8001=0x290460 0:0x8002=0x25c0463"},
@@ -46,8 +43,7 @@ TEST_F(OutputTiming, FieldsShareTheirRegisters) {
             {[] { hw_set_p2i_output_h_eav_stop(3, 1); }, "1:0xc03e=1"},
             {[] { hw_set_p2i_output_phase(2, 0, 0); }, "0:0xc03f=0"},
             {[] { hw_set_sdi_output_h_act_stop(1, 1); }, "1:0x8007=1"},
-        };
-        for (const auto& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
     });
 }
 
@@ -116,10 +112,7 @@ TEST_F(OutputWindows, AreSentAtOnce) {
 
 TEST_F(OutputWindows, AreShownUnlessTheModeHidesThem) {
     run_ready([] {
-        const struct {
-            void (*call)();
-            const char* writes;
-        } cases[] = {
+        expect_writes({
             {[] { hw_set_window_enable(2, 63, true); }, "0:0xc013=0x8000000000000000"},
             {[] { hw_set_output_mode(2, 1); }, ""},
             {[] { hw_set_window_enable(2, 5, true); }, "0:0xc013=0"},
@@ -130,8 +123,7 @@ TEST_F(OutputWindows, AreShownUnlessTheModeHidesThem) {
             {[] { hw_set_window_z(2, 64, 1); }, "0:0xc042=0x10000000000"},
             {[] { hw_set_window_z(2, 40, 0); }, "0:0xc042=0"},
             {[] { hw_set_layer_alpha(2, 128); }, "0:0xc043=0x80"},
-        };
-        for (const auto& c : cases) EXPECT_EQ(writes(c.call), c.writes);
+        });
     });
 }
 
