@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <utility>
 
 namespace board {
@@ -45,6 +46,8 @@ void AtaSocket::insert(const std::string& image, bool dma) {
     close(file);
     _image = static_cast<uint8_t*>(place);
     _sectors = uint32_t(bytes / SECTOR);
+    static auto& serials = *new std::map<std::string, size_t>;
+    _serial = serials.try_emplace(image, serials.size() + 1).first->second;
     _dma = dma;
     _control = 0;
     be_busy(RESET_TIME, &AtaSocket::show_signature);
@@ -200,7 +203,7 @@ void AtaSocket::identify() {
     words[1] = uint16_t(std::min(_sectors / (16 * 63), 16383u));
     words[3] = 16;
     words[6] = 63;
-    text(10, 10, "      0000000000001");
+    text(10, 10, "      000000000000" + std::to_string(_serial));
     text(23, 4, "1.0");
     text(27, 20, "CompactFlash card");
     words[53] = 0x0006;

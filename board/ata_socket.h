@@ -57,6 +57,7 @@ class AtaSocket {
 
     uint8_t* _image = nullptr;
     uint32_t _sectors = 0;
+    size_t _serial = 0;  // of its image
     bool _dma = true;
 
     uint8_t _registers[8] = {}, _high_bytes[8] = {};  // as written; each register remembers two values

@@ -22,6 +22,7 @@ struct ata_softc {
     u32 num_sec;
     u16 cylinders;
     u8 heads, sectors;
+    char serial[20 + 1];
     u32 unit;  // 0 for the first channel
     // The controller's driver fills in from here ...
     const ata_controller_ops* ops;

@@ -2,6 +2,7 @@
 
 #include "fs/ata/commands.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -63,7 +64,8 @@ u32 ata_attach_device(ata_softc* ch) {
         return result;
     }
     ch->sec_size = 512;
-    ch->num_sec = id.words[60] | u32(id.words[61]) << 16;
+    ch->num_sec = id.num_sec;
+    strrcpy(ch->serial, id.serial, sizeof ch->serial);
     ch->cylinders = id.words[1];
     ch->heads = u8(id.words[3]);
     ch->sectors = u8(id.words[6]);

@@ -108,9 +108,16 @@ static u32 probe(ata_softc* ch) {
     return result;
 }
 
+// By the time that a transfer has failed somebody may have put another card in.
+static bool still_there(ata_softc* ch, u32 result) {
+    if (ata_socket_empty(ch)) return false;
+    if (result >= ATA_TIMEOUT) return !ata_attach_device(ch);
+    ata_identity id;
+    return ata_identify(ch, &id) != ATA_OTHER_DEVICE;
+}
+
 static void check_device(ata_softc* ch, u32 result) {
-    const bool hangs = result >= ATA_TIMEOUT;
-    if (!ata_socket_empty(ch) && !(hangs && ata_attach_device(ch))) return;
+    if (still_there(ch, result)) return;
     kprintf("channel_main: ata%u: device detached\n", ch->unit);
     ioxpt_unit_detached(&ch->bus, 0);
     enable_device(ch, 0);

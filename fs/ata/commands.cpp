@@ -1,5 +1,7 @@
 #include "fs/ata/commands.h"
 
+#include <cstring>
+
 #include "lib/util/bytes.h"
 #include "zyk/kprintf.h"
 
@@ -126,6 +128,9 @@ u32 ata_identify(ata_softc* ch, ata_identity* id) {
     take_text(id->serial, id->words + 10, 20);
     take_text(id->firmware, id->words + 23, 8);
     take_text(id->model, id->words + 27, 40);
+    id->num_sec = id->words[60] | u32(id->words[61]) << 16;
+    const bool same = id->num_sec == ch->num_sec && !std::strcmp(id->serial, ch->serial);
+    if (ch->bus.present[0] && !same) return ATA_OTHER_DEVICE;
     return 0;
 }
 

@@ -17,11 +17,13 @@ enum : u32 {
     ATA_TIMEOUT = 0x10001,
     ATA_BUS_MASTER_ERROR = 0x20001,
     ATA_DMA_TIMEOUT = 0x40001,
+    ATA_OTHER_DEVICE = 0x80001,  // not the one that is attached
 };
 
 struct ata_identity {
     u16 words[256];
     char serial[20 + 1], firmware[8 + 1], model[40 + 1];
+    u32 num_sec;
 };
 
 u32 ata_attach_device(ata_softc* ch);  // brings it up

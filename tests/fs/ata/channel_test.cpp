@@ -214,6 +214,24 @@ TEST_P(AtaTransfer, GoesOnAfterAFault) {
     });
 }
 
+TEST_P(AtaTransfer, NeverGoesOnToAnotherCard) {
+    const std::string other = image + "-other";
+    std::filesystem::copy_file(image, other);
+    socket().insert(image, GetParam());
+    run_attached([&] {
+        ASSERT_TRUE(wait_for_device(true));
+        fail({AtaSocket::PULLED});
+        static board::Event swap([&] { socket().insert(other, GetParam()); });
+        swap.in(board::TICKS_PER_S / 2);  // the write still waits for its end
+        memset(place, 0, 20 * 512);
+        EXPECT_NE(write(10, 20).command, 0);
+        EXPECT_EQ(write(10, 20).request, IOXPT_NO_DEVICE);
+        ASSERT_TRUE(wait_for_device(true));
+        EXPECT_EQ(read(10, 20).command, 0);
+        EXPECT_TRUE(has(10, 20));
+    });
+}
+
 TEST_F(AtaChannel, WritesWordByWordWhenDmaKeepsHanging) {
     socket().insert(image);
     run_attached([&] {
