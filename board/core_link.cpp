@@ -14,8 +14,10 @@
 namespace board {
 
 struct alignas(4096) CoreLink::Registers {  // in front of the window, in the same file
-    std::atomic<uint32_t> value[4], status, enabled, changes, joined;
+    std::atomic<uint64_t> message[4];       // with FULL until it is read
+    std::atomic<uint32_t> enabled, changes, joined;
 };
+constexpr uint64_t FULL = uint64_t(1) << 32;
 
 static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
 
@@ -65,19 +67,21 @@ bool CoreLink::joined() const { return _registers->joined; }
 bool CoreLink::exists(const std::string& folder) { return access(file_of(folder).c_str(), R_OK | W_OK) == 0; }
 
 void CoreLink::message_write(unsigned slot, uint32_t value) {
-    _registers->value[slot] = value;
-    _registers->status |= 1u << slot;
+    _registers->message[slot] = FULL | value;
     changed();
 }
 
 uint32_t CoreLink::message_read(unsigned slot) {
-    _registers->status &= ~(1u << slot);  // first: a value that is written now is announced again
-    const uint32_t value = _registers->value[slot];
+    const uint64_t message = _registers->message[slot].fetch_and(~FULL);
     changed();
-    return value;
+    return uint32_t(message);
 }
 
-uint32_t CoreLink::message_status() const { return _registers->status; }
+uint32_t CoreLink::message_status() const {
+    uint32_t status = 0;
+    for (unsigned slot = 0; slot < 4; ++slot) status |= uint32_t(_registers->message[slot] >> 32) << slot;
+    return status;
+}
 uint32_t CoreLink::message_enabled() const { return _registers->enabled; }
 void CoreLink::message_enable(uint32_t slots) {
     _registers->enabled = slots;

@@ -32,6 +32,6 @@ void input_gmp_sfp_select(u32 port) {
     port < 2 ? hw_set_gmp_sfp_port(port) : (void)puts("Invalid GMP SFP Port selection");
 }
 
-void input_ip_mgr_update_data_port() {}
+void input_ip_mgr_update_data_port() {}  // no input receives a stream yet
 
 }  // namespace mv

@@ -1,5 +1,7 @@
 #include "board/core_link.h"
 
+#include <signal.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -73,6 +75,25 @@ TEST_F(CoreLinkTest, WithAnotherProcessCardTimeKeepsToTheHosts) {
         const auto host = std::chrono::duration_cast<std::chrono::milliseconds>(clock::now() - host_start);
         EXPECT_LT(uptime_ms() - start, u64(host.count()) + 40);
     });
+}
+
+TEST_F(CoreLinkTest, AMessageThatComesWhileOneIsReadReplacesNothing) {
+    constexpr u32 MESSAGES_SENT = 100'000;
+    board::CoreLink link("", board::CoreLink::FRESH);
+    if (fork() == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        for (u32 i = 0; i < MESSAGES_SENT; ++i) {
+            while (link.message_status()) {
+            }
+            link.message_write(0, i);
+        }
+        _exit(0);
+    }
+    for (u32 i = 0; i < MESSAGES_SENT; ++i) {
+        while (!link.message_status()) {
+        }
+        ASSERT_EQ(link.message_read(0), i);
+    }
 }
 
 TEST_F(CoreLinkTest, OnlyAFreshStartEmptiesTheWindow) {
