@@ -41,6 +41,7 @@ int bf_open(const char*, int) {
 int bf_close(int d) {
     bf_file* f = open_file(d);
     if (!f) return -1;
+    const mutex_guard guard(&bf_mutex);  // bf_open looks for a free one
     *f = {};
     return 0;
 }

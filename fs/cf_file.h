@@ -29,8 +29,6 @@ class CFFileBuf final : public FileBuf {
 class CFFileStream final : public ZAQFile {
   public:
     int open(const char* name, char mode) override;
-    int read(void* buffer, u32 n) override { return int(_buf.xsgetn(buffer, n)); }
-    int write(const void* data, u32 n) override { return int(_buf.xsputn(data, n)); }
     int close() override { return _buf.close(); }
     int seek(u32 offset, int whence) override { return int(_buf.seek(offset, whence)); }
     u32 size() override { return _buf.size(); }

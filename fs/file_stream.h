@@ -34,8 +34,6 @@ class EFileBuf final : public FileBuf {
 class EFileStream final : public ZAQFile {
   public:
     int open(const char* path, char mode) override;  // "name", "/name" and "cf:name" are the same
-    int read(void* buffer, u32 n) override { return int(_buf.xsgetn(buffer, n)); }
-    int write(const void* data, u32 n) override { return int(_buf.xsputn(data, n)); }
     int close() override { return _buf.close(); }
     int seek(u32 offset, int whence) override { return int(_buf.seek(offset, whence)); }
     u32 size() override { return u32(_buf.size()); }

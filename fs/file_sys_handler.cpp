@@ -16,7 +16,6 @@
 namespace mv {
 
 enum : u32 { MPF_MEDIA = 1, MPF_MOUNTED = 2, MPF_LOCKED = 4 };  // LOCKED: reserved for a format
-enum : u32 { FS_FAT = 1, FS_NFS = 4 };
 constexpr u32 NAME_BYTES = 24 + 1;
 
 namespace {

@@ -12,6 +12,8 @@ namespace mv {
 
 struct media;
 
+enum : u32 { FS_FAT = 1, FS_NFS = 4 };  // types of file systems
+
 struct fs_dirent {
     char name[25];
     u32 size;
@@ -66,8 +68,8 @@ class FileSysHandler {
     static int format(const char* path, int* err);
 
     // For the media code: slots are "ata0", "ata1", "nfs" and "raid0", and an index names one.
-    static int attach_media(const char* slot);                           // returns the index
-    static void mount(int index, const char* name, media* m, int type);  // type 1: FAT
+    static int attach_media(const char* slot);  // returns the index
+    static void mount(int index, const char* name, media* m, int type);
     static void mount_fatfs(int index, const char* name, media* m);
     static void mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid);
     static void media_removed(int index);

@@ -13,8 +13,9 @@ class ZAQFile {
   public:
     virtual int setWorkingBuffer(void*, u32) { return 0; }
     virtual int open(const char*, char) { return 0; }  // mode 'r' or 'w'; negative when it fails
-    virtual int read(void* buffer, u32 n) = 0;         // both return the bytes moved, or less than 0
-    virtual int write(const void* data, u32 n) = 0;
+    // Both return the bytes moved, or less than 0.
+    virtual int read(void* buffer, u32 n) { return int(rdbuf()->xsgetn(buffer, n)); }
+    virtual int write(const void* data, u32 n) { return int(rdbuf()->xsputn(data, n)); }
     virtual int close() = 0;
     virtual int seek(u32, int) { return 0; }  // whence 0: from the start, 1: from here
     virtual u32 size() { return 0; }

@@ -10,8 +10,6 @@
 
 namespace mv {
 
-enum { FS_FAT = 1 };
-
 static media table[2];
 static u32 media_count;
 static kmutex_t media_lock;  // of both

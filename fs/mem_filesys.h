@@ -11,8 +11,6 @@ class MemFile final : public ZAQFile {
     int setWorkingBuffer(void* buffer, u32 capacity) override;  // for an empty file
     int setContent(void* buffer, u32 size);                     // for one that fills the buffer
     int open(const char* name, char mode) override;             // the name is only for messages
-    int read(void* buffer, u32 n) override { return int(_buf.xsgetn(buffer, n)); }
-    int write(const void* data, u32 n) override { return int(_buf.xsputn(data, n)); }
     int close() override;
     int seek(u32 offset, int) override { return _buf.seek(offset); }  // where to read; not past the end
     u32 size() override { return _buf.size; }                         // while written: the buffer's

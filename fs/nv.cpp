@@ -257,11 +257,7 @@ u32 nv_next_due() {
     return p ? nv_time(p) : 0x7FFFFFFF;
 }
 
-void nv_erase_block(u32 offset, u32 size) {
-    const int d = bf_open("nv");
-    bf_erase_at(d, size, offset);
-    bf_close(d);
-}
+void nv_erase_block(u32 offset, u32 size) { bf_erase_at(0, size, offset); }
 
 int nv_list_ids(u16* ids) {
     const mutex_guard guard(&nv_mutex);

@@ -11,8 +11,6 @@ class NVFile final : public ZAQFile {
     int setWorkingBuffer(void* buffer, u32 size) override;  // less than 64 KB, before the first opening
     using ZAQFile::open;
     int open(u16 id, char mode) { return _buf.open(id, mode); }
-    int read(void* buffer, u32 n) override { return int(_buf.xsgetn(buffer, n)); }
-    int write(const void* data, u32 n) override { return int(_buf.xsputn(data, n)); }
     int close() override;
     ENVBuf* rdbuf() override { return &_buf; }
     bool is_open() const override { return _buf.is_open(); }

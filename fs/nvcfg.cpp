@@ -85,7 +85,6 @@ void nvcfg_erase() {
 // how many.
 template <class Fill, class Empty>
 static int copy_blocks(Fill fill, Empty empty) {
-    const mutex_guard guard(&nvcfg_mutex);
     nv_flush();  // else the blocks could change places meanwhile
     u8 buffer[COPY_PIECE];
     const int d = bf_open("nv");
@@ -102,12 +101,14 @@ static int copy_blocks(Fill fill, Empty empty) {
 
 int nvcfg_export(nvcfg_copy take, void* context) {
     if (!ready) return -1;
+    const mutex_guard guard(&nvcfg_mutex);
     return copy_blocks([](int d, u8* buffer, u32 n) { return bf_read(d, buffer, n); },
                        [=](int, u8* buffer, u32 n) { return take(context, n, buffer); });
 }
 
 int nvcfg_import(nvcfg_copy give, void* context) {
     if (!ready) return -1;
+    const mutex_guard guard(&nvcfg_mutex);
     nvcfg_unload();
     const int result =
         copy_blocks([=](int, u8* buffer, u32 n) { return give(context, n, buffer); },

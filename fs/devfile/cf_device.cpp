@@ -1,6 +1,5 @@
 #include "fs/cf_file.h"
 #include "fs/devfile.h"
-#include "fs/paths.h"
 #include "lib/util/text.h"
 
 namespace mv {
@@ -47,16 +46,8 @@ static int cf_closedir(devfile_private* p) {
 }
 
 static int cf_mkdir(devfile_private* p, const char* name) {
-    char path[120];
-    if (!cf_path(path, sizeof path - 1, name)) return -1;
-    const bool bare = path_no_slash(path);
-    if (bare) path_add_slash(path);
-    if (p->handle->opendir(path) == 0) {
-        p->handle->closedir();
-        return -1;
-    }
-    if (bare) path_strip_slash(path);
-    return p->handle->mkdir(path);
+    char path[119];
+    return cf_path(path, sizeof path, name) ? p->handle->mkdir(path) : -1;
 }
 
 const devfile_dev_t cf_device{

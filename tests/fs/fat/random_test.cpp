@@ -4,6 +4,7 @@
 #include <memory>
 #include <random>
 
+#include "lib/util/bytes.h"
 #include "net/netutil.h"
 #include "tests/support/fat_test.h"
 
@@ -247,7 +248,7 @@ TEST_F(RandomCalls, SurviveDamagedVolumes) {
             card.first_writable = START;
             card.end_of_writable = START + kilobytes[i % 3] * 2;
             memcpy(card.bytes + 446, "\0\0\0\0\6\0\0\0\x3F\0\0\0", 12);
-            memcpy(card.bytes + 458, &(const u32&)(kilobytes[i % 3] * 2), 4);
+            store_le32(card.bytes + 458, kilobytes[i % 3] * 2);
             memcpy(card.bytes + 510, "\x55\xAA", 2);
             u8* const start = card.bytes + START * 512;
             for (u32 n = below(30) + 1; n; --n) start[below(below(4) ? 0x10000 : 64)] = u8(generator() >> 8);
