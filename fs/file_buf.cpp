@@ -27,7 +27,7 @@ void FileBuf::move_to(u32 position) {
 }
 
 u32 FileBuf::seek(u32 offset, int whence) {
-    _lost = sync() < 0;
+    sync();
     move_to(whence == 0 ? offset : whence == 1 ? next() + offset : next());
     return _position;
 }
@@ -92,10 +92,11 @@ u32 FileBuf::write(const void* data, u32 n) {
 }
 
 int FileBuf::overflow(int c) {
-    if (!_writing) return -1;
+    if (!_writing || _lost) return -1;
     const u32 pending = u32(pptr - pbase);
     pptr = pbase;
-    if (pending && write(pbase, pending) != pending) return -1;
+    _lost = pending && write(pbase, pending) != pending;
+    if (_lost) return -1;
     const u8 byte = u8(c);
     return c == -1 || write(&byte, 1) == 1 ? 0 : -1;
 }

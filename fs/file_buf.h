@@ -22,7 +22,7 @@ class FileBuf : public EStreamBuf {
     EStreamBuf* setbuf(void* buffer, u32 size) override;  // only the first time until the file is closed
     u32 xsgetn(void* buffer, u32 n) override;             // what is larger than the buffer goes past it
     u32 xsputn(const void* data, u32 n) override;         // always past it
-    int sync() override { return _writing && (overflow(-1) < 0 || _lost) ? -1 : 0; }
+    int sync() override { return _writing ? overflow(-1) : 0; }
 
   protected:
     ~FileBuf() = default;
@@ -41,7 +41,7 @@ class FileBuf : public EStreamBuf {
     bool _open = false;
     bool _at_end = true;
     bool _writing = false;
-    bool _lost = false;  // what a seek should have written
+    bool _lost = false;  // bytes that it had taken: it takes no more
 };
 
 }  // namespace mv

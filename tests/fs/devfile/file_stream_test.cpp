@@ -162,6 +162,12 @@ TEST_F(FileStreamTest, AFullCardIsNoticedByTheLastCall) {
         EXPECT_EQ(f.sputc('a'), 'a');
         f.seek(0, 0);
         EXPECT_EQ(f.close(), -1);
+
+        ASSERT_EQ(f.open("cf:file", 'w'), 0);
+        f.setbuf(buffer, sizeof buffer);
+        for (int i = 0; i < 20; ++i) f.sputc('x');
+        memory_card().largest_file = 100;
+        EXPECT_EQ(f.close(), -1) << "the bytes before are missing";
     });
 }
 
