@@ -30,7 +30,7 @@ int ECompBuf::open(EStreamBuf* stream, char mode) {
     eback = gptr = egptr = out_;
     pptr = pbase;
     _open = true;
-    _at_end = false;
+    _at_end = _lost = false;
     return 0;
 }
 
@@ -54,7 +54,10 @@ void ECompBuf::drop(u32 n) {
     memmove(pbase, pbase + n, u32(pptr - pbase));
 }
 
-int ECompBuf::send(u32 n) { return !n || _stream->xsputn(out_, n) == n ? int(n) : -1; }
+int ECompBuf::send(u32 n) {
+    _lost = _lost || (n && _stream->xsputn(out_, n) != n);
+    return _lost ? -1 : int(n);
+}
 
 int ECompBuf::encode_some() {
     u32 taken = u32(pptr - pbase), made = out_size_;

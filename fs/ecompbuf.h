@@ -24,7 +24,7 @@ class ECompBuf : public EStreamBuf {
 
   protected:
     ~ECompBuf() = default;
-    int send(u32 n);  // the first bytes of out_; returns n, or -1
+    int send(u32 n);  // the first bytes of out_; returns n, or -1 from the first failure on
 
     virtual void init_encoder() = 0;
     virtual void init_decoder() = 0;
@@ -44,6 +44,7 @@ class ECompBuf : public EStreamBuf {
     EStreamBuf* _stream = nullptr;
     bool _open = false;
     bool _at_end = true;
+    bool _lost = false;
 };
 
 class EAdhcBuf final : public ECompBuf {

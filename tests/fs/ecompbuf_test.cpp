@@ -139,7 +139,8 @@ TEST(CompBuf, AStreamThatTakesNoMoreIsNoticed) {
     Coders c(64), large(4096);
     c.adhc.open(&m, 'w');
     EXPECT_LT(c.adhc.xsputn(text.data(), 1000), 200u);
-    EXPECT_EQ(c.adhc.finish(), -1);
+    m.attach(memory, sizeof memory);
+    EXPECT_EQ(c.adhc.finish(), -1) << "there is room again, but bytes are missing";
     large.lz.open(&m, 'w');
     EXPECT_EQ(large.lz.xsputn(text.data(), 1000), 1000u);
     EXPECT_EQ(large.lz.close(), -1);
