@@ -37,6 +37,10 @@ void AtaSocket::insert(const std::string& image, bool dma) {
     pull();
     const int file = open(image.c_str(), O_RDWR);
     const off_t bytes = lseek(file, 0, SEEK_END);
+    if (bytes == 0) {
+        close(file);
+        return;
+    }
     void* const place =
         bytes > 0 ? mmap(nullptr, size_t(bytes), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0) : MAP_FAILED;
     if (place == MAP_FAILED) {

@@ -11,7 +11,7 @@ namespace board {
 
 class AtaSocket {
   public:
-    void insert(const std::string& image, bool dma = true);
+    void insert(const std::string& image, bool dma = true);  // an empty file is no card
     void pull();
 
     // Asked before each sector is read or written; it answers with what goes wrong there.
