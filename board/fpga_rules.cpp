@@ -44,8 +44,8 @@ static void acknowledge(RuleRegisters& bank, uint32_t index, uint64_t value) {
 
 void fpga_interrupts(RuleRegisters& bank) {
     bank.add({
-        {2, 0, acknowledge},  // outputs
-        {3, 0, acknowledge},  // input scalers
+        {2, 0, acknowledge},  // read: outputs that are pending,
+        {3, 0, acknowledge},  // input scalers,
         {4, 0},               // inputs
     });
 }

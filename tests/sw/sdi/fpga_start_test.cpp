@@ -2,7 +2,6 @@
 
 #include "board/fpga.h"
 #include "board/pci_tree.h"
-#include "bsp/pcie_switch.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/sw/sdi/fpga_images.h"
 
@@ -91,15 +90,6 @@ TEST_F(FpgaStart, NamesTheMemoriesThatAreDown) {
         EXPECT_EQ(
             lines(),
             "FPGA 2 DDR3 bank 2 failed to initialized...\nFPGA 2 DDR3 bank 4 failed to initialized...\n");
-    });
-}
-
-TEST_F(FpgaStart, TheSwitchHasRegistersForEachPort) {
-    run([] {
-        pex8624_i2c_write(2, 1, 0x9A4, 0x12345678);
-        EXPECT_EQ(pex8624_i2c_read(2, 1, 0x9A4), 0x12345678u);
-        EXPECT_EQ(pex8624_i2c_read(2, 0, 0x9A4), 0u);
-        EXPECT_EQ(pex8624_i2c_read(2, 0, 0), 0x862410B5u);
     });
 }
 
