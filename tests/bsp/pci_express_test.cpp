@@ -73,7 +73,10 @@ TEST_F(PciExpress, OnlyAWindowThatMovesIsTranslated) {
                   "PEXOT 00c60: 00000000 00000000 00000000 00088023\n"
                   "PEXOT 00c60: mpx window 0000000000 pci target 0000000000 size 1000000000\n");
         pex_dump_registers(c);
-        EXPECT_TRUE(printed("PEXIWAR3             [db0] = 0xa0f4401d"));
+        for (const char* second_bank :
+             {"PEXITAR3             [da0] = 0x00040000", "PEXIWBAR3            [da8] = 0x00040000",
+              "PEXIWAR3             [db0] = 0xa0f4401d"})
+            EXPECT_TRUE(printed(second_bank)) << second_bank;
     });
 }
 

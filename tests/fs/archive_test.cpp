@@ -154,6 +154,7 @@ TEST_F(ArchiveTest, SaysWhatIsWrong) {
         const u32 directory = load_be32(flash() + DIRECTORY_CRC);
         flash()[DIRECTORY_BYTES + ENTRY_BYTES] ^= 1;
         EXPECT_EQ(bflf_find("first", &size), nullptr);
+        EXPECT_EQ(package_verify_first(0, ARCHIVE_OFFSET), 0u);
         EXPECT_NE(lines().find("bflf sch->filename=first\nbflf sch=0xf0040070, ck="), std::string::npos)
             << lines();
         EXPECT_TRUE(printed(" sch->filecrc=")) << lines();

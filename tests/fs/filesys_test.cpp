@@ -18,9 +18,11 @@ namespace mv {
 namespace {
 
 static std::string read_all(ZAQFile* file) {
-    char got[100];
-    const int n = file ? file->read(got, sizeof got) : -1;
-    return n < 0 ? "-" : std::string(got, size_t(n));
+    std::string all;
+    char piece[3];
+    int n = -1;
+    while (file && (n = file->read(piece, sizeof piece)) > 0) all.append(piece, size_t(n));
+    return n < 0 ? "-" : all;
 }
 
 class Filesys : public CompactFlashTest {

@@ -87,8 +87,11 @@ TEST_P(FlashChipsTest, ProgramsAnyRangeAndErasesWholeBlocks) {
         EXPECT_EQ(flash[block + 2], 0xFF);
         EXPECT_EQ(flash_lock_block(block), 0);
         EXPECT_EQ(flash_block_locked(block), 1);
-        flash_unlock_block(0x4000);
-        EXPECT_EQ(flash_block_locked(0x4000), 1) << "the boot area is locked down";
+        const u32 boot_end = GetParam().chips.small_block == 0x4000 ? 0x10000 : 0x20000;
+        for (const u32 at : {0u, boot_end - 4, boot_end}) {
+            flash_unlock_block(at);
+            EXPECT_EQ(flash_block_locked(at), at < boot_end) << "the boot area is locked down";
+        }
     });
 }
 

@@ -201,6 +201,7 @@ TEST_F(Clients, KeepMessagesUntilTheirServiceTakesThem) {
     run_listening([] {
         ASSERT_EQ(mpi_channel_client_open(&client, 5, sizeof buffer, buffer), 0);
         const std::string longest(sizeof buffer, 'x');
+        peer().send(5, "");  // is no message
         for (const std::string& message : {std::string("1"), std::string("22"), longest, std::string("333")})
             peer().send(5, message);
         EXPECT_EQ(next(), "1");

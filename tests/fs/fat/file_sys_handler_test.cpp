@@ -78,9 +78,12 @@ TEST_F(FileSystems, MoveWholeItemsAtAPosition) {
         EXPECT_EQ(a.gets(text, sizeof text), 10);
         EXPECT_STREQ(text, "01AB456789");
         EXPECT_EQ(a.gets(text, sizeof text), -1);
+        a.seek(0, 0);
+        EXPECT_EQ(a.gets(text, 5), 10);
+        EXPECT_STREQ(text, "01AB") << "what there is room for";
         fs_stats s;
         ASSERT_EQ(a.stats(&s), 0);
-        EXPECT_EQ(s.bytes_read, 8u + 3 + 10);
+        EXPECT_EQ(s.bytes_read, 8u + 3 + 2 * 10);
         EXPECT_EQ(s.bytes_written, 2u);
     });
 }
@@ -94,7 +97,7 @@ TEST_F(FileSystems, ListMountPointsAndFiles) {
             EXPECT_STREQ(e.name, "/card1/");
             EXPECT_EQ(a.readdir(&e), -1);
         }
-        EXPECT_EQ(a.opendir("/card1/fonts/"), 0);
+        EXPECT_EQ(a.opendir("/ata1/fonts/"), 0);  // a slot's name will do
         EXPECT_EQ(a.readdir(&e), 0);
         EXPECT_STREQ(e.name, "A.BIN");
         EXPECT_EQ(e.size64, 5000u);

@@ -67,6 +67,8 @@ TEST_F(PanelMenu, NumbersInARowAreEditedOneAfterTheOther) {
     PanelMenuItem* item = net.select();
     EXPECT_EQ(shown(item), "10");
     item->up();
+    item->up();
+    item->down();
     item = item->select();
     ASSERT_EQ(item, &second);
     item->down();

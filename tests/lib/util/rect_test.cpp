@@ -133,7 +133,7 @@ TEST_F(RectField, JoiningCoversTheSame) {
         for (int i = 0; i < 3; ++i) RectList_subtract(&list, random_rect());
         std::shuffle(list.rects, list.rects + list.size, random);
         const field_t expected = field(list.all());
-        RectList_merge(&list);
+        if (round % 2) RectList_merge(&list);
         ASSERT_EQ(field(list.all(), true), expected);
         RectList_merge_into(&list);
         ASSERT_EQ(field(list.all(), true), expected);

@@ -27,8 +27,8 @@ TEST(Text, EndsAndSignsAreRecognised) {
     EXPECT_TRUE(str_starts_with("cf:", ""));
     EXPECT_FALSE(str_starts_with("cf", "cf:"));
 
-    char name[] = "a.bin.bin";
-    for (const char* suffix : {".txt", ".bin", "xa.bin"}) str_strip_suffix(name, suffix);
+    char name[] = "a.bin.txt";
+    for (const char* suffix : {".bin", ".txt", "xa.bin"}) str_strip_suffix(name, suffix);
     EXPECT_STREQ(name, "a.bin");
 
     for (const char* integer : {"0", "-12", "-", "99999999999"})

@@ -146,7 +146,9 @@ TEST_F(CardEdge, AsksForARebootInPlaceOfItsText) {
     run_started([] {
         EXPECT_EQ(passing_text("MV-5").substr(0, 4), "MV-5");
         leddm_reboot_needed = 1;
+        const u64 start = uptime_ms();
         EXPECT_EQ(passing_text("PLEASE"), "PLEASE REBOOT CARD");
+        EXPECT_GT(uptime_ms() - start, 18 * 400u) << "slow enough to be read";
         while (label() != "D") sleep_ms(10);
         EXPECT_EQ(shown(), "D       ") << "the last of the text";
     });
