@@ -26,7 +26,6 @@ void FixedBin::link_all(const char* caller, void* bin, u32 binElemSize, u32 numB
 
 void FixedBin::push_free(fbin_elem_t* elem) {
     *elem = {nullptr, _freeHead};
-    if (_freeHead) _freeHead->prev = elem;
     _freeHead = elem;
 }
 
@@ -34,7 +33,6 @@ fbin_elem_t* FixedBin::alloc() {
     fbin_elem_t* const elem = _freeHead;
     if (!elem) return nullptr;
     _freeHead = elem->next;
-    if (_freeHead) _freeHead->prev = nullptr;
     *elem = {};
     return elem;
 }
