@@ -72,8 +72,8 @@ TEST(JsonWriterTest, LaysTheDocumentOut) {
 }
 
 TEST(JsonWriterTest, WritesEachKindOfValue) {
-    const json_token_t tokens[] = {{JSON_NUMBER, "-2.5"}, {JSON_STRING, "a\"b"}, {JSON_TRUE, "true"},
-                                   {JSON_FALSE, "false"}, {JSON_NULL, ""},       {JSON_END_OF_FILE, ""}};
+    const json_token_t tokens[] = {{JSON_NUMBER, "-12.5"}, {JSON_STRING, "a\"b"}, {JSON_TRUE, "true"},
+                                   {JSON_FALSE, "false"},  {JSON_NULL, ""},       {JSON_END_OF_FILE, ""}};
     const u32 wide[] = {0xE9, 0x20AC, 0x1F600, 0};
     const std::string text = document(true, [&](JsonWriter& w) {
         w.writeInt("int", -1);
@@ -93,8 +93,8 @@ TEST(JsonWriterTest, WritesEachKindOfValue) {
         w.endArray();
     });
     EXPECT_EQ(text, R"({"int":-1,"uint":4294967295,"other":4,"bool":true,"null":null,"none":"","wide":"é€😀",)"
-                    R"("token":-2,"token":"a\"b","token":true,"token":false,"token":null,)"
-                    R"("array":[null,2147483648,"é€",-2,"a\"b"]})");
+                    R"("token":-12,"token":"a\"b","token":true,"token":false,"token":null,)"
+                    R"("array":[null,2147483648,"é€",-12,"a\"b"]})");
 }
 
 TEST(JsonWriterTest, OthersReadItsTexts) {

@@ -143,7 +143,7 @@ TEST_F(TftpTest, BackwardsTheTransferBeginsAgain) {
         EXPECT_EQ(read(&f, 1599, 5), file.substr(1599));
         EXPECT_EQ(read(&f, 1600, 5), "");
         EXPECT_EQ(read(&f, 1700, 5), "");
-        EXPECT_EQ(read(&f, 5000, 5), "");
+        EXPECT_EQ(read(&f, 10 * 512, 5), "");
 
         server().lost = [] { return true; };
         EXPECT_EQ(read(&f, 0, 1), "failed");
