@@ -21,7 +21,6 @@ constexpr u32 NAME_BYTES = 24 + 1;
 namespace {
 struct mount_point {
     kmutex_t mutex;
-    u8 busy;  // while the mutex is held; read without it
     u32 flags;
     char slot[NAME_BYTES];
     char mn[NAME_BYTES];  // the volume's name in paths
@@ -48,12 +47,10 @@ static u32 check_switch;
 
 int FileSysHandler::lock_mount(int index) {
     mutex_lock(&mount_points[index].mutex);
-    mount_points[index].busy = 1;
     return 0;
 }
 
 int FileSysHandler::unlock_mount(int index) {
-    mount_points[index].busy = 0;
     mutex_unlock(&mount_points[index].mutex);
     return 0;
 }
@@ -258,7 +255,7 @@ int FileSysHandler::next_free_mount(char* buffer, u32 size, int start) {
         int i = start;
         for (; i < nmpi; ++i) {
             if (!(mount_points[i].flags & MPF_MOUNTED)) continue;
-            if (!mount_points[i].busy) break;
+            if (!mount_points[i].mutex.owner) break;
             skipped = true;
         }
         if (!skipped || uptime_ms() - begin >= 100) return i < nmpi ? next_mount(buffer, size, i) : 0;
