@@ -355,40 +355,33 @@ int FileSysHandler::fs_type(const char* path) {
     return int(p->type);
 }
 
-// As many bytes as one call moves at most.
-static u32 bytes_of(u32 size, u32 count) { return u32(min<u64>(u64(size) * count, 0x7FFFFFFF)); }
-
 // Files end before 4 GB; a position behind that does not begin at 0 again.
 static u32 position_of(const fs_handle* h) { return u32(min<u64>(h->position, 0xFFFFFFFF)); }
 
-u32 FileSysHandler::read(void* buffer, u32 size, u32 count) {
-    const held_mount p(this);
-    if (!p || !opened || !size) return 0;
-    err = 0;
+// Moves items by the function of the handle's kind of file system, and counts them.
+template <class Data, class Fat, class Nfs>
+static u32 transfer(fs_handle* h, Data* data, u32 size, u32 count, Fat fat, Nfs nfs, u64 fs_stats::*bytes,
+                    u64 fs_stats::*time) {
+    const held_mount p(h);
+    if (!p || !h->opened || !size) return 0;
+    h->err = 0;
     const u64 start = tb_now();
-    const u32 n = bytes_of(size, count);
-    const int result = p->type == FS_NFS ? nfs_read(&p->nfs.client, &nfs, position, buffer, n)
-                                         : fatfs_read(&p->volume, &file, position_of(this), buffer, n, &err);
+    const u32 n = u32(min<u64>(u64(size) * count, 0x7FFFFFFF));  // the most that one call moves
+    const int result = p->type == FS_NFS ? nfs(&p->nfs.client, &h->nfs, h->position, data, n)
+                                         : fat(&p->volume, &h->file, position_of(h), data, n, &h->err);
     const u32 moved = u32(max(result, 0));
-    position += moved;
-    p->stats.bytes_read += moved / size * size;
-    p->stats.read_time += tb_elapsed(start);
+    h->position += moved;
+    p->stats.*bytes += moved / size * size;
+    p->stats.*time += tb_elapsed(start);
     return moved / size;
 }
-
+u32 FileSysHandler::read(void* buffer, u32 size, u32 count) {
+    return transfer(this, buffer, size, count, fatfs_read, nfs_read, &fs_stats::bytes_read,
+                    &fs_stats::read_time);
+}
 u32 FileSysHandler::write(const void* data, u32 size, u32 count) {
-    const held_mount p(this);
-    if (!p || !opened || !size) return 0;
-    err = 0;
-    const u64 start = tb_now();
-    const u32 n = bytes_of(size, count);
-    const int result = p->type == FS_NFS ? nfs_write(&p->nfs.client, &nfs, position, data, n)
-                                         : fatfs_write(&p->volume, &file, position_of(this), data, n, &err);
-    const u32 moved = u32(max(result, 0));
-    position += moved;
-    p->stats.bytes_written += moved / size * size;
-    p->stats.write_time += tb_elapsed(start);
-    return moved / size;
+    return transfer(this, data, size, count, fatfs_write, nfs_write, &fs_stats::bytes_written,
+                    &fs_stats::write_time);
 }
 
 void FileSysHandler::seek(u64 offset, int whence) {
