@@ -65,6 +65,9 @@ void fpga_write(hw_reg r, u64 value) {
     io_write64(address, value);
     eieio();
 }
+void fpga_write_all(u32 index, u64 value) {
+    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) fpga_write({bank, index}, value);
+}
 
 // ---- Units
 

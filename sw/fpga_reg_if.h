@@ -23,6 +23,7 @@ struct hw_reg {
 };
 u64 fpga_read(hw_reg r);
 void fpga_write(hw_reg r, u64 value);
+void fpga_write_all(u32 index, u64 value);  // on each bank
 
 // ---- Which register is r of a unit, by the card's number of the unit
 u32 hw_out_to_bank(u32 out);

@@ -82,9 +82,7 @@ void audmon_setting::operator()(u32 input, u32 channel, u32 value) const {
     fpga_write({place.bank, reg}, (value & mask) << 9 | address);
 }
 
-void hw_set_audmon_common(u32 value) {
-    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) fpga_write({bank, COMMON}, value & 0xFFFF);
-}
+void hw_set_audmon_common(u32 value) { fpga_write_all(COMMON, value & 0xFFFF); }
 
 static void select(u32 input, u32 reg) {
     const input_place place = place_of(input);

@@ -18,7 +18,7 @@ enum : u32 {
 
 void hw_set_ip_output_channel_mask() {
     const u32 channels = cardinfo_num_video_outputs() + cardinfo_num_encoders();
-    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) fpga_write({bank, CHANNEL_SETUP}, 0xFF);
+    fpga_write_all(CHANNEL_SETUP, 0xFF);
     fpga_write({0, CHANNEL_ENABLE}, (1u << channels) - 1);
 }
 

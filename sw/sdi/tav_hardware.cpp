@@ -26,10 +26,6 @@ enum output_register : u32 {
 static void write(u32 out, u32 reg, u64 value) { fpga_write(hw_out_reg(out, reg), value); }
 static u32 read(u32 out, u32 reg) { return u32(fpga_read(hw_out_reg(out, reg))); }
 
-static void write_all_banks(u32 index, u64 value) {
-    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) fpga_write({bank, index}, value);
-}
-
 // ---- Start
 
 void hw_init() {
@@ -66,7 +62,7 @@ void hw_set_output_raster(u32 out) {
 }
 void hw_set_output_reg1a(u32 out, bool on) { write(out, 0x1a, on); }
 void hw_set_output_genlock(u32 out, bool resync) {
-    write_all_banks(OUT_REGS | hw_out_idx_from_out(out) << OUT_SHIFT | GENLOCK_MODE, resync ? 3 : 1);
+    fpga_write_all(OUT_REGS | hw_out_idx_from_out(out) << OUT_SHIFT | GENLOCK_MODE, resync ? 3 : 1);
 }
 void hw_set_output_timing_words(u32 out, u32, u32 c, u32 h0, u32 l0, u32 h1, u32 l1, u32 h2, u32 l2, u32 h3,
                                 u32 l3) {
@@ -132,7 +128,7 @@ void hw_set_output_clock_mode(u32 mode) {
     const u32 outputs = cardinfo_num_video_outputs();
     for (u32 out = 0; out < outputs; ++out) hw_reset_output_xcvr(out);
     for (u32 out = 0; out < outputs; ++out)
-        write_all_banks(OUT_REGS | out << OUT_SHIFT | CLOCK_FAMILY, mode == 0);
+        fpga_write_all(OUT_REGS | out << OUT_SHIFT | CLOCK_FAMILY, mode == 0);
 }
 
 // Unlike their registers, the transceivers of the outputs fill one bank after the other.
