@@ -1,5 +1,7 @@
 #include "sw/sdi/audio_hardware.h"
 
+#include <initializer_list>
+
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/visin_counts.h"
@@ -91,37 +93,30 @@ static void select(u32 input, u32 reg) {
 void hw_set_audmon_src_addr(u32 input) { select(input, MONITOR_SOURCE); }
 void hw_set_amon_read_src(u32 input) { select(input, LOUDNESS_SOURCE); }
 
-// Fields of the registers that hold what was measured, one for each channel.
-struct channel_registers {
-    alignas(32) u64 all[16];
-    bool read(u32 input, u32 first) { return dma0_reg_read(all, {place_of(input).bank, first}, sizeof all); }
-    void take(audmon_values& values, u32 shift, u32 mask) const {
-        for (u32 c = 0; c < 16; ++c) values[c] = u32(all[c] >> shift) & mask;
-    }
+// A field of the registers that hold what was measured, one for each channel.
+struct measured_field {
+    audmon_values& values;
+    u32 shift, mask;
 };
-
-bool hw_get_audmon_peak_rms_data(u32 input, audmon_values& first, audmon_values& second) {
-    channel_registers registers;
-    if (!registers.read(input, PEAK_RMS)) return false;
-    registers.take(first, 0, 0xFFFFFFFF);
-    registers.take(second, 32, 0xFFFFFFFF);
+static bool read_channels(u32 input, u32 first, std::initializer_list<measured_field> fields) {
+    alignas(32) u64 registers[16];
+    if (!dma0_reg_read(registers, {place_of(input).bank, first}, sizeof registers)) return false;
+    for (const measured_field& f : fields)
+        for (u32 c = 0; c < 16; ++c) f.values[c] = u32(registers[c] >> f.shift) & f.mask;
     return true;
 }
+
+bool hw_get_audmon_peak_rms_data(u32 input, audmon_values& first, audmon_values& second) {
+    return read_channels(input, PEAK_RMS, {{first, 0, 0xFFFFFFFF}, {second, 32, 0xFFFFFFFF}});
+}
 bool hw_get_audmon_aud_status(u32 input, audmon_values& first, audmon_values& second) {
-    channel_registers registers;
-    if (!registers.read(input, STATUS)) return false;
-    registers.take(first, 11, 0xF);
-    registers.take(second, 0, 0x7FF);
-    return true;
+    return read_channels(input, STATUS, {{first, 11, 0xF}, {second, 0, 0x7FF}});
 }
 
 // ---- Loudness
 
 bool hw_get_amon_energy(u32 input, audmon_values& energy) {
-    channel_registers registers;
-    if (!registers.read(input, ENERGY)) return false;
-    registers.take(energy, 0, 0xFFFFFFFF);
-    return true;
+    return read_channels(input, ENERGY, {{energy, 0, 0xFFFFFFFF}});
 }
 u32 hw_get_amon_stat(u32 input, u32 channel) {
     return fpga_read({place_of(input).bank, ENERGY + channel}) >> 32 & 3;
