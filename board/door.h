@@ -6,7 +6,7 @@
 
 namespace door {
 
-// ---- Devices and memory by effective address. Each access takes 50 ns of card time.
+// ---- Devices and memory by effective address. An access takes 50 ns and brings its own barrier (eieio).
 uint8_t io_read8(uint32_t address);
 uint16_t io_read16(uint32_t address);
 uint32_t io_read32(uint32_t address);

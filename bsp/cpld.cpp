@@ -26,9 +26,7 @@ static void claim(int error) {
 
 void cpld_map(space_t* space) {
     const u32 base = io_read32(BASE_REGISTER);
-    eieio();
     const u32 option = io_read32(OPTION_REGISTER);
-    eieio();
     kprintf("cpld: base=%08x option=%08x\n", base, option);
     if (base & VALID) {
         const u32 address = base & option & ADDRESS_BITS, size = -(option & ADDRESS_BITS);
@@ -41,9 +39,7 @@ void cpld_map(space_t* space) {
     const u32 new_base = cpld_regs | PORT_32_BITS | VALID, new_option = ADDRESS_BITS | TIMING;
     kprintf("cpld at 0x%08x: BR=%08x OR=%08x\n", cpld_regs, new_base, new_option);
     io_write32(OPTION_REGISTER, new_option);
-    eieio();
     io_write32(BASE_REGISTER, new_base);
-    eieio();
 }
 
 }  // namespace mv

@@ -39,14 +39,9 @@ static dma_channel& state_of(u32 channel) {
     return channels[channel];
 }
 
-static u32 read(u32 channel, u32 reg) {
-    const u32 value = io_read32(CONTROLLER + CHANNEL_BYTES * channel + reg);
-    eieio();
-    return value;
-}
+static u32 read(u32 channel, u32 reg) { return io_read32(CONTROLLER + CHANNEL_BYTES * channel + reg); }
 static void write(u32 channel, u32 reg, u32 value) {
     io_write32(CONTROLLER + CHANNEL_BYTES * channel + reg, value);
-    eieio();
 }
 
 static void transfer_ended(void* state) {

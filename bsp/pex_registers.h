@@ -7,16 +7,9 @@ namespace mv {
 
 enum : u32 { PEX_CONFIG_ADDR = 0x000, PEX_CONFIG_DATA = 0x004, PEX_ERR_DR = 0xE00, PEX_ERR_EN = 0xE08 };
 
-// In the processor's register block; each access is over before the next one begins.
-inline u32 ccsr_read(u32 offset) {
-    const u32 value = io_read32(0xE0000000 + offset);
-    eieio();
-    return value;
-}
-inline void ccsr_write(u32 offset, u32 value) {
-    io_write32(0xE0000000 + offset, value);
-    eieio();
-}
+// In the processor's register block.
+inline u32 ccsr_read(u32 offset) { return io_read32(0xE0000000 + offset); }
+inline void ccsr_write(u32 offset, u32 value) { io_write32(0xE0000000 + offset, value); }
 inline u32 pex_read(const pex_controller* c, u32 offset) { return ccsr_read(c->ccsr_offset + offset); }
 inline void pex_write(const pex_controller* c, u32 offset, u32 value) {
     ccsr_write(c->ccsr_offset + offset, value);

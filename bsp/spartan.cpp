@@ -21,22 +21,13 @@ void spartan_map(space_t* space) {
     const u32 base = words | PORT_32_BITS_VALID;
     kprintf("sp7170 spartan at 0x%08x: BR=%08x OR=%08x\n", words, base, OPTIONS);
     io_write32(OPTION_REGISTER, OPTIONS);
-    eieio();
     io_write32(BASE_REGISTER, base);
-    eieio();
 }
 
 u32 spartan_address(u32 word) { return words + 4 * word; }
 
-u32 spartan_read(u32 word) {
-    const u32 value = io_read32(spartan_address(word));
-    eieio();
-    return value;
-}
+u32 spartan_read(u32 word) { return io_read32(spartan_address(word)); }
 
-void spartan_write(u32 word, u32 value) {
-    io_write32(spartan_address(word), value);
-    eieio();
-}
+void spartan_write(u32 word, u32 value) { io_write32(spartan_address(word), value); }
 
 }  // namespace mv

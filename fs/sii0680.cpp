@@ -33,15 +33,8 @@ enum : u32 {                                             // of channel 0, channe
 };
 enum : u32 { INTERRUPTS = 1 << 11, DISABLE = 1 << 3, RESET = 1 << 2 };  // channel configuration
 
-static u32 read(const sii0680_softc* s, u32 reg) {
-    const u32 value = swap32(io_read32(s->mmio + reg));
-    eieio();
-    return value;
-}
-static void write(const sii0680_softc* s, u32 reg, u32 value) {
-    io_write32(s->mmio + reg, swap32(value));
-    eieio();
-}
+static u32 read(const sii0680_softc* s, u32 reg) { return swap32(io_read32(s->mmio + reg)); }
+static void write(const sii0680_softc* s, u32 reg, u32 value) { io_write32(s->mmio + reg, swap32(value)); }
 static void change(const sii0680_softc* s, u32 reg, u32 clear, u32 set) {
     write(s, reg, (read(s, reg) & ~clear) | set);
 }

@@ -53,17 +53,12 @@ static u32 address_of(hw_reg r) {  // 0: there is no such register
 
 u64 fpga_read(hw_reg r) {
     const u32 address = address_of(r);
-    if (!address) return 0;
-    const u64 value = io_read64(address);
-    eieio();
-    return value;
+    return address ? io_read64(address) : 0;
 }
 
 void fpga_write(hw_reg r, u64 value) {
     const u32 address = address_of(r);
-    if (!address) return;
-    io_write64(address, value);
-    eieio();
+    if (address) io_write64(address, value);
 }
 void fpga_write_all(u32 index, u64 value) {
     for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) fpga_write({bank, index}, value);

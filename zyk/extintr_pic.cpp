@@ -14,15 +14,8 @@ constexpr u32 MASKED = 0x80000000, ACTIVE_HIGH = 0x00800000, LEVEL = 0x00400000;
 constexpr u32 SPURIOUS = 0xFFFF;
 constexpr u32 STACK = 0x20000;
 
-static u32 mpic_read(u32 reg) {
-    const u32 value = io_read32(MPIC + reg);
-    eieio();
-    return value;
-}
-static void mpic_write(u32 reg, u32 value) {
-    io_write32(MPIC + reg, value);
-    eieio();
-}
+static u32 mpic_read(u32 reg) { return io_read32(MPIC + reg); }
+static void mpic_write(u32 reg, u32 value) { io_write32(MPIC + reg, value); }
 
 // ---- Sources
 

@@ -12,19 +12,9 @@ enum : u32 { DEVICE_CONTROL = 2 };                     // in the control block
 enum : u8 { SOFT_RESET = 4, NO_INTERRUPTS = 2 };       // device control
 enum : u8 { LBA_ADDRESSING = 0x40, DEVICE_1 = 0x10 };  // device
 
-static u8 read(const ata_softc* ch, u32 reg) {
-    const u8 value = io_read8(ch->cmd_base + reg);
-    eieio();
-    return value;
-}
-static void write(const ata_softc* ch, u32 reg, u32 value) {
-    io_write8(ch->cmd_base + reg, u8(value));
-    eieio();
-}
-static void control(const ata_softc* ch, u8 value) {
-    io_write8(ch->ctl_base + DEVICE_CONTROL, value);
-    eieio();
-}
+static u8 read(const ata_softc* ch, u32 reg) { return io_read8(ch->cmd_base + reg); }
+static void write(const ata_softc* ch, u32 reg, u32 value) { io_write8(ch->cmd_base + reg, u8(value)); }
+static void control(const ata_softc* ch, u8 value) { io_write8(ch->ctl_base + DEVICE_CONTROL, value); }
 
 // ---- Steps
 

@@ -51,15 +51,8 @@ enum : u8 { BM_ACTIVE = 1, BM_ERROR = 2, BM_INTERRUPT = 4 };
 
 constexpr u32 REGION = 0x10000;  // what an entry of the table covers at most, and never crosses
 
-static u8 bm_read(const ata_softc* ch, u32 reg) {
-    const u8 value = io_read8(ch->bm_base + reg);
-    eieio();
-    return value;
-}
-static void bm_write(const ata_softc* ch, u32 reg, u8 value) {
-    io_write8(ch->bm_base + reg, value);
-    eieio();
-}
+static u8 bm_read(const ata_softc* ch, u32 reg) { return io_read8(ch->bm_base + reg); }
+static void bm_write(const ata_softc* ch, u32 reg, u8 value) { io_write8(ch->bm_base + reg, value); }
 
 static void flush(const void* start, u32 bytes) {
     sync();
@@ -85,7 +78,6 @@ static void dma_setup(ata_softc* ch, const io_scb* scb, u32 count) {
     }
     flush(ch->prd_table, u32(entry - ch->prd_table));
     io_write32(ch->bm_base + BM_TABLE, swap32(to_address(ch->prd_table)));
-    eieio();
 }
 
 static u32 dma_start(ata_softc* ch, u8 command, const io_scb* scb, u32 count, u32 lba) {
