@@ -188,13 +188,7 @@ static void give_up(i2c_bus* b) {
 int i2c_wait_timeout(i2c_bus* b, u32 us) {
     timeout_t limit;
     timeout_in_us(&limit, us);
-    procure_object* set[] = {&b->done, timeout_event(&limit)};
-    if (procure(2, set, "procure_one") == 0) {
-        timeout_cancel(&limit);
-    } else {
-        timeout_complete(&limit);
-        give_up(b);
-    }
+    if (!procure_until(&b->done, &limit, "procure_one")) give_up(b);
     return b->status;
 }
 

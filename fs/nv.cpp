@@ -178,18 +178,14 @@ static bool nv_write_due(bool force) {
 // Until the first entry falls due or another one changes.
 static void nv_wait() {
     timeout_t limit;
-    procure_object* events[2] = {&nv_changed};
     mutex_lock(&nv_mutex);
-    if (const nv_t* p = nv_first_dirty()) {
-        timeout_in_ms(&limit, u64(max(ms_until(nv_time(p)), 0)));
-        events[1] = timeout_event(&limit);
-    }
+    const nv_t* const next = nv_first_dirty();
+    if (next) timeout_in_ms(&limit, u64(max(ms_until(nv_time(next)), 0)));
     mutex_unlock(&nv_mutex);
-    if (procure(2, events, "p1:nv") == 1) {
-        timeout_complete(&limit);
-    } else if (events[1]) {
-        timeout_cancel(&limit);
-    }
+    if (next)
+        procure_until(&nv_changed, &limit, "p1:nv");
+    else
+        procure_one(&nv_changed, "p1:nv");
 }
 
 static u32 nv_thread(void*) {

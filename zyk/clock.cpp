@@ -111,6 +111,13 @@ void timeout_cancel(timeout_t* tw) {
     unlink(tw);
 }
 
+bool procure_until(procure_object* o, timeout_t* limit, const char* reason) {
+    procure_object* set[] = {o, timeout_event(limit)};
+    const bool in_time = procure(2, set, reason) == 0;
+    in_time ? timeout_cancel(limit) : timeout_complete(limit);
+    return in_time;
+}
+
 void timeouts_withdraw(u32 low, u32 size) {
     critical_section guard;
     for (timeout_t* tw = head.next; tw != &tail;) {

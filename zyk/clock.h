@@ -1,8 +1,5 @@
 // The 1 ms tick, timeouts and sleeps. A timeout record belongs to one thread, which completes or cancels it
-// before it arms it again. A wait with a time limit:
-//     timeout_in_ms(&limit, 50);
-//     procure_object* set[] = {&event, timeout_event(&limit)};
-//     if (procure(2, set, "p:event") == 0) timeout_cancel(&limit); else timeout_complete(&limit);
+// before it arms it again.
 #pragma once
 #include "board/door.h"
 #include "zyk/procure.h"
@@ -36,6 +33,8 @@ void timeout_in_hz(timeout_t* t, u32 n);  // 1/n second
 inline procure_object* timeout_event(timeout_t* t) { return &t->event; }
 void timeout_complete(timeout_t* t);  // waits until it has fired, then unlinks it
 void timeout_cancel(timeout_t* t);    // unlinks it, fired or not
+// procure_one with a time limit: arm it before, it is unlinked afterwards. False: the time was up.
+bool procure_until(procure_object* o, timeout_t* limit, const char* reason);
 // Cancels every timeout whose record lies in the memory of a thread that is about to be killed.
 void timeouts_withdraw(u32 low, u32 size);
 

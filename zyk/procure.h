@@ -1,5 +1,5 @@
 // Counting semaphores. A thread waits on up to 32 of them at once and learns which one woke it; a wait with a
-// time limit is a wait on an object and a timeout's event (see zyk/clock.h). Never wait in exception context.
+// time limit is procure_until (zyk/clock.h). Never wait in exception context.
 #pragma once
 #include "zyk/dllist.h"
 

@@ -125,14 +125,8 @@ static void check_device(ata_softc* ch, u32 result) {
 
 static ioxpt_req* next_request(ata_softc* ch, u32 limit_s) {  // null: there was none
     timeout_t limit;
-    procure_object* set[] = {&ch->work_event, timeout_event(&limit)};
     timeout_in_s(&limit, limit_s);
-    if (procure(2, set, "procure_one") != 0) {
-        timeout_complete(&limit);
-        return nullptr;
-    }
-    timeout_cancel(&limit);
-    return dequeue(ch);
+    return procure_until(&ch->work_event, &limit, "procure_one") ? dequeue(ch) : nullptr;
 }
 
 static u32 ata_channel_main(void* channel) {

@@ -27,16 +27,11 @@ u32 ata_wait(ata_softc* ch, u8 bits, u32 limit_ms) {
 // Whoever finds `irq_expected` set, this function or the interrupt, answers for the event's signal.
 void ata_wait_intr(ata_softc* ch, u32 limit_us) {
     timeout_t limit;
-    procure_object* set[] = {&ch->irq_event, timeout_event(&limit)};
     __atomic_exchange_n(ch->irq_expected, 1, __ATOMIC_ACQ_REL);
     timeout_in_us(&limit, limit_us);
     ch->ops->intr_unmask(ch);
-    const bool interrupted = procure(2, set, "procure_one") == 0;
+    const bool interrupted = procure_until(&ch->irq_event, &limit, "procure_one");
     ch->ops->intr_mask(ch);
-    if (interrupted)
-        timeout_cancel(&limit);
-    else
-        timeout_complete(&limit);
     const u32 still_expected = __atomic_exchange_n(ch->irq_expected, 0, __ATOMIC_ACQ_REL);
     if (interrupted) return;
     if (still_expected)

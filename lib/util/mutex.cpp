@@ -25,15 +25,9 @@ int SemaphoreMutex::acquire() {
 }
 
 int SemaphoreMutex::acquireTimed(u32 seconds) {
-    timeout_t limit{};
+    timeout_t limit;
     timeout_in_s(&limit, seconds);
-    procure_object* set[] = {&_object, timeout_event(&limit)};
-    if (procure(2, set, "p1: zyk timeout mutex") == 0) {
-        timeout_cancel(&limit);
-        return 1;
-    }
-    timeout_complete(&limit);
-    return 0;
+    return procure_until(&_object, &limit, "p1: zyk timeout mutex");
 }
 
 void SemaphoreMutex::release() { procure_signal_one(&_object); }
