@@ -80,9 +80,8 @@ struct DolbyELevels {
 
 template <class Levels>
 struct LockedLevels : Levels {
-    kmutex_t lock;
+    ready_mutex lock;
 
-    LockedLevels() { mutex_init(&lock); }
     void reset() { static_cast<Levels&>(*this) = {}; }  // by the holder of the lock
 };
 

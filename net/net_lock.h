@@ -10,9 +10,7 @@ namespace mv {
 struct checked_lock {
     static constexpr s32 HISTORY = 16;
 
-    checked_lock() { mutex_init(&mutex); }
-
-    kmutex_t mutex;
+    ready_mutex mutex;
     s32 depth = 0;  // of nested takes
     const char* file[HISTORY];
     s32 line[HISTORY];

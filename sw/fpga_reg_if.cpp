@@ -108,9 +108,8 @@ enum : u32 { INDIRECT_RESULT = 13, INDIRECT_BUSY = 14, INDIRECT_DATA = 29, INDIR
 constexpr u64 INDIRECT_WRITE = u64(1) << 62, INDIRECT_READ = u64(1) << 63;
 
 static kmutex_t* hardware_mutex() {
-    static kmutex_t mutex;
-    static kmutex_t* const ready = (mutex_init(&mutex), &mutex);
-    return ready;
+    static ready_mutex mutex;
+    return &mutex;
 }
 void hw_lock() { mutex_lock(hardware_mutex()); }
 void hw_unlock() { mutex_unlock(hardware_mutex()); }

@@ -14,6 +14,9 @@ struct kmutex_t {
 };
 
 void mutex_init(kmutex_t* m);
+struct ready_mutex : kmutex_t {  // needs no mutex_init
+    ready_mutex() { mutex_init(this); }
+};
 void kthread_obtain_internal(kmutex_t* m, int verbose);
 void kthread_release_internal(kmutex_t* m, int verbose);
 inline void mutex_lock(kmutex_t* m) { kthread_obtain_internal(m, 0); }

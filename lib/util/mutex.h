@@ -19,12 +19,11 @@ class MutexBase {
 
 class KernelMutex final : public MutexBase {
   public:
-    KernelMutex() { mutex_init(&_mutex); }
     int acquire() override;
     void release() override;
 
   private:
-    kmutex_t _mutex;
+    ready_mutex _mutex;
 };
 
 class SemaphoreMutex final : public MutexBase {

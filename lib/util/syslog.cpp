@@ -30,11 +30,8 @@ u32 LogMask = 0xFF;
 
 // Guards all of these.
 kmutex_t* log_mutex() {
-    static struct once {
-        kmutex_t mutex;
-        once() { mutex_init(&mutex); }
-    } one;
-    return &one.mutex;
+    static ready_mutex mutex;
+    return &mutex;
 }
 
 class Datagram {

@@ -10,7 +10,6 @@ namespace mv {
 
 class TavXcvrReconfig final : public StratixV_AltXcvrReconfig {
   public:
-    TavXcvrReconfig() { mutex_init(&_mutex); }
     void init(u32 max_sdi_rx);  // SDI receivers used per bank, when the FPGA has more
 
     // Interlinks, SDI receivers and data ports. Equalizer 0 to 15, gain 0 to 4.
@@ -38,7 +37,7 @@ class TavXcvrReconfig final : public StratixV_AltXcvrReconfig {
     void checkEye(map::kind_t kind, u32 port, u32 dwell_ms, u32 h_step, u32 v_step, u32 rate_mbps);
     u32 port_of(u32 channel) const;
 
-    kmutex_t _mutex;
+    ready_mutex _mutex;
     map _map;
     map::kind_t _kind = map::XGE;  // the selection
     u32 _bank = 0;
