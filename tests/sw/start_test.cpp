@@ -12,6 +12,7 @@ namespace mv {
 
 class CardProgram : public testing::Test {
   protected:
+    CardProgram() { std::filesystem::remove_all(folder); }  // a test that was killed may have left one
     ~CardProgram() override { std::filesystem::remove_all(folder); }
 
     // What the console shows, with plain line ends.
