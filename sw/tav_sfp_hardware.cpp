@@ -254,8 +254,7 @@ void hw_set_sfp_led(u32 led, bool on) {
     constexpr u32 SFP_LEDS = 50;
     assert(led < 64);
     if (led >= sizeof bits) return;
-    const u32 bit = 1u << bits[led];
-    lit = on ? lit | bit : lit & ~bit;
+    set_field(lit, bits[led], 1, on);
     spartan_write(SFP_LEDS, lit);
 }
 void hw_set_port_sfp_led(u32 port, bool on) {

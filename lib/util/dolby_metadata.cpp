@@ -86,10 +86,8 @@ u32 read(const u8* payload, place at) {
 }
 
 void write(u8* payload, place at, u32 value) {
-    for (u32 bit = at.start + at.width; bit-- > at.start; value >>= 1) {
-        const u32 shift = 7 - bit % 8;
-        payload[bit / 8] = u8((payload[bit / 8] & ~(1 << shift)) | (value & 1) << shift);
-    }
+    for (u32 bit = at.start + at.width; bit-- > at.start; value >>= 1)
+        set_field(payload[bit / 8], 7 - bit % 8, 1, u8(value));
 }
 
 // A segment of the stream: id, size n, n bytes of payload, checksum.

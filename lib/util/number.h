@@ -41,6 +41,13 @@ constexpr u32 bits_from_args(u32 count, A... a) {
     return bits;
 }
 
+// Replaces `width` bits of a word, fewer than it has, from bit `shift` on.
+template <class T>
+constexpr void set_field(T& word, u32 shift, u32 width, std::type_identity_t<T> value) {
+    const T mask = T(((T(1) << width) - 1) << shift);
+    word = T((word & ~mask) | (value << shift & mask));
+}
+
 // To the next multiple of a power of two.
 template <class T>
 constexpr T round_up(T v, std::type_identity_t<T> power) {

@@ -1,6 +1,7 @@
 #include "sw/menus/netcfg.h"
 
 #include "fs/nvcfg.h"
+#include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "net/ifmgr.h"
 #include "net/net_config.h"
@@ -47,8 +48,7 @@ u32 netcfg_format_bcast(char* buffer, u32 size) {
 
 s32 netcfg_set_octet(u32* address, u32 octet, s32 value) {
     if (octet > 3) return 0;
-    const u32 shift = 24 - 8 * octet;
-    *address = (*address & ~(0xFFu << shift)) | u32(u8(value)) << shift;
+    set_field(*address, 24 - 8 * octet, 8, u32(value));
     netcfg_changed = 1;
     return 0;
 }

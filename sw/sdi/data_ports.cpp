@@ -107,10 +107,9 @@ void hw_set_input_data_port(u32 src, bool second) {
     static u32 selections[MAX_BANKS];
     assert(src < MAX_VID_INPUTS);
     if (src >= cardinfo_num_video_inputs()) return;
-    const u32 bank = src / cardinfo_inputs_per_bank(), bit = 1u << src % cardinfo_inputs_per_bank();
-    u32& selection = selections[bank];
-    selection = second ? selection | bit : selection & ~bit;
-    fpga_write({bank, SELECTION}, selection);
+    const u32 bank = src / cardinfo_inputs_per_bank();
+    set_field(selections[bank], src % cardinfo_inputs_per_bank(), 1, second);
+    fpga_write({bank, SELECTION}, selections[bank]);
 }
 
 int hw_get_xge_strm_rx_rate(u32 strm_phy, u32 strm_abs, u32 enet) {

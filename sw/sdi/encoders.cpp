@@ -1,5 +1,6 @@
 #include "sw/sdi/encoders.h"
 
+#include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/libc/assert.h"
@@ -23,27 +24,26 @@ void hw_set_ip_output_channel_mask() {
 }
 
 // The unit's field in a register that can't be read back.
-static void set_field(u32 reg, u32& all, u32 unit, u32 bits, u32 value) {
-    const u32 shift = unit * bits, mask = ((1u << bits) - 1) << shift;
-    all = (all & ~mask) | value << shift;
+static void write_field(u32 reg, u32& all, u32 unit, u32 bits, u32 value) {
+    set_field(all, unit * bits, bits, value);
     fpga_write({0, reg}, all);
 }
 
 void hw_set_enc_ts_enable(u32 enc, bool enable) {
     static u32 enabled;
     assert(enc < MAX_J2K_ENCODERS);
-    set_field(STREAM_ENABLE, enabled, enc, 1, enable);
+    write_field(STREAM_ENABLE, enabled, enc, 1, enable);
 }
 
 void hw_set_ts_unc_ppf(u32 output, u32 packets) {
     static u32 all;
     assert(output < MAX_VID_OUTPUTS);
-    if (packets >= 1 && packets <= 7) set_field(UNCOMPRESSED_PACKETS, all, output, 3, packets - 1);
+    if (packets >= 1 && packets <= 7) write_field(UNCOMPRESSED_PACKETS, all, output, 3, packets - 1);
 }
 void hw_set_ts_j2ke_ppf(u32 output, u32 packets) {
     static u32 all;
     assert(output < MAX_J2K_ENCODERS);
-    if (packets >= 1 && packets <= 7) set_field(COMPRESSED_PACKETS, all, output, 3, packets - 1);
+    if (packets >= 1 && packets <= 7) write_field(COMPRESSED_PACKETS, all, output, 3, packets - 1);
 }
 
 // ---- Encoders

@@ -32,10 +32,8 @@ bool hw_dip_switch_bit10() { return switch_on(10); }
 void hw_set_cardedge_led(u32 led, bool on) {
     assert(led < 36);
     static u32 lit[2];
-    u32& word = lit[led / 32];
-    const u32 bit = 1u << led % 32;
-    word = on ? word | bit : word & ~bit;
-    spartan_write(CARD_EDGE_LEDS + led / 32, word);
+    set_field(lit[led / 32], led % 32, 1, on);
+    spartan_write(CARD_EDGE_LEDS + led / 32, lit[led / 32]);
 }
 
 void hw_set_spartan_tp(u32 tp) {

@@ -80,10 +80,8 @@ static u64 enabled_interrupts[MAX_BANKS];  // as last written
 
 static void enable(u32 out, bool on) {
     const u32 bank = hw_out_to_bank(out);
-    const u64 bit = u64(1) << (32 + hw_out_idx_from_out(out));
-    u64& enabled = enabled_interrupts[bank];
-    enabled = on ? enabled | bit : enabled & ~bit;
-    fpga_write({bank, INTERRUPT_CONTROL}, enabled);
+    set_field(enabled_interrupts[bank], 32 + hw_out_idx_from_out(out), 1, on);
+    fpga_write({bank, INTERRUPT_CONTROL}, enabled_interrupts[bank]);
 }
 void hw_enable_output_interrupt(u32 out) { enable(out, true); }
 void hw_disable_output_interrupt(u32 out) { enable(out, false); }

@@ -1,6 +1,7 @@
 #include "sw/sdi/visout_hardware.h"
 
 #include "lib/output/display_output.h"
+#include "lib/util/number.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/libc/assert.h"
 
@@ -33,8 +34,7 @@ namespace visout {
 
 void timing_field::operator()(u32 out, u32 value) const {
     u32& all = state_of(out).timing[reg];
-    const u32 mask = ((1u << bits) - 1) << shift;
-    all = (all & ~mask) | (value << shift & mask);
+    set_field(all, shift, bits, value);
     write(out, reg, all);
 }
 void timing_field_pair::operator()(u32 out, u32 field1, u32 field2) const {
@@ -63,7 +63,8 @@ void hw_set_sdi_output_sd_not_hd(u32 out, bool sd, bool flag_b, bool flag_c) {
 struct win_prop_t {
     u32 x, width, top, height, page;
 };
-static win_prop_t hw_win_prop[MAX_VID_OUTPUTS][64];
+constexpr u32 WINDOWS = 64;
+static win_prop_t hw_win_prop[MAX_VID_OUTPUTS][WINDOWS];
 
 static win_prop_t& window(u32 output, u32 win) {
     state_of(output);
@@ -95,21 +96,16 @@ void hw_win_update(u32 out, u32 win) {
     write(out, 0x14, win);  // the window takes over the registers above
 }
 
-static void set_bit(u64& bits, u32 n, bool value) {
-    const u64 bit = n < 64 ? u64(1) << n : 0;
-    bits = value ? bits | bit : bits & ~bit;
-}
-
 void hw_set_window_enable(u32 out, u32 win, bool enable) {
     output_state& state = state_of(out);
-    set_bit(state.enabled_windows, win, enable);
+    if (win < WINDOWS) set_field(state.enabled_windows, win, 1, enable);
     write(out, 0x13, state.mode ? 0 : state.enabled_windows);
 }
 void hw_set_output_mode(u32 out, u8 mode) { state_of(out).mode = mode; }
 
 void hw_set_window_z(u32 out, u32 win, u32 z) {
     u64& front = state_of(out).front_windows;
-    if (z < 2) set_bit(front, win, z);
+    if (z < 2 && win < WINDOWS) set_field(front, win, 1, z);
     write(out, 0x42, front);
 }
 void hw_set_layer_alpha(u32 out, u32 alpha) { write(out, 0x43, alpha); }
