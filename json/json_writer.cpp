@@ -4,6 +4,7 @@
 
 #include "lib/util/format.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "lib/util/utf8.h"
 
 namespace mv {
@@ -148,17 +149,9 @@ void JsonWriter::writeArrayWideString(u32 count, const u32* characters) {
     writeArrayString(text);
 }
 
-void JsonWriter::writeInt(const char* name, int value) {
-    char digits[12];
-    ksnprintf(digits, sizeof digits, "%d", value);
-    write(name, digits);
-}
+void JsonWriter::writeInt(const char* name, int value) { write(name, number_text(value)); }
 
-void JsonWriter::writeUInt(const char* name, u32 value) {
-    char digits[12];
-    ksnprintf(digits, sizeof digits, "%u", value);
-    write(name, digits);
-}
+void JsonWriter::writeUInt(const char* name, u32 value) { write(name, number_text(value)); }
 
 void JsonWriter::writeUIntUnlessDefault(const char* name, u32 value, u32 usual) {
     if (value != usual) writeUInt(name, value);

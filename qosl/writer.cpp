@@ -4,6 +4,7 @@
 
 #include "fs/stream_buf.h"
 #include "lib/util/format.h"
+#include "lib/util/text.h"
 
 namespace mv {
 
@@ -38,9 +39,7 @@ int QoslWriter::beginObject(const char* keyword, const char* type, const char* n
 }
 
 int QoslWriter::beginObjectNumbered(const char* keyword, const char* type, u32 number, bool newline) {
-    char name[12];
-    ksnprintf(name, sizeof name, "%u", number);
-    return beginObject(keyword, type, name, newline);
+    return beginObject(keyword, type, number_text(number), newline);
 }
 
 int QoslWriter::writeAssign(const char* name, const char* value, bool newline) {
@@ -61,15 +60,11 @@ int QoslWriter::writeString(const char* name, const char* text, bool newline) {
 }
 
 int QoslWriter::writeUInt(const char* name, u32 value, bool newline) {
-    char text[12];
-    ksnprintf(text, sizeof text, "%u", value);
-    return writeAssign(name, text, newline);
+    return writeAssign(name, number_text(value), newline);
 }
 
 int QoslWriter::writeInt(const char* name, int value, bool newline) {
-    char text[12];
-    ksnprintf(text, sizeof text, "%d", value);
-    return writeAssign(name, text, newline);
+    return writeAssign(name, number_text(value), newline);
 }
 
 int QoslWriter::beginArray(const char* name) {
@@ -92,17 +87,9 @@ int QoslWriter::writeElement(const char* text) {
     return 0;
 }
 
-int QoslWriter::writeElementInt(int value) {
-    char text[12];
-    ksnprintf(text, sizeof text, "%d", value);
-    return writeElement(text);
-}
+int QoslWriter::writeElementInt(int value) { return writeElement(number_text(value)); }
 
-int QoslWriter::writeElementUInt(u32 value) {
-    char text[12];
-    ksnprintf(text, sizeof text, "%u", value);
-    return writeElement(text);
-}
+int QoslWriter::writeElementUInt(u32 value) { return writeElement(number_text(value)); }
 
 int QoslWriter::endNestedArray() {
     put("]");

@@ -1,6 +1,5 @@
 #include "lib/util/panel_menu.h"
 
-#include "lib/util/format.h"
 #include "lib/util/text.h"
 
 namespace mv {
@@ -68,9 +67,7 @@ PanelNumberItem::PanelNumberItem(const char* label, s32 minimum, s32 maximum, Pa
 void PanelNumberItem::show() {
     s32 shown = _value;
     while (shown >= 10000) shown /= 10;  // the panel has room for four digits
-    char text[12];
-    ksnprintf(text, sizeof text, "%d", shown);
-    _display->draw(text, 0);
+    _display->draw(number_text(shown), 0);
 }
 
 void PanelNumberItem::up() { _value = _value >= _maximum ? _minimum : _value + 1; }

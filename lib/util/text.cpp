@@ -55,6 +55,9 @@ bool str_ptr_equal(const char* const* a, const char* const* b) { return strcmp(*
 bool str_ptr_greater(const char* const* a, const char* const* b) { return strcmp(*a, *b) > 0; }
 bool str_ptr_less(const char* const* a, const char* const* b) { return strcmp(*a, *b) < 0; }
 
+number_text::number_text(s32 n) { ksnprintf(text, sizeof text, "%d", n); }
+number_text::number_text(u32 n) { ksnprintf(text, sizeof text, "%u", n); }
+
 int int_list_format(char* buffer, u32 size, u32 count, const s32* values) {
     strrcpy(buffer, "", size);
     for (u32 i = 0; i < count; ++i) {

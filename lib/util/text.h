@@ -22,6 +22,14 @@ bool str_ptr_equal(const char* const* a, const char* const* b);
 bool str_ptr_greater(const char* const* a, const char* const* b);
 bool str_ptr_less(const char* const* a, const char* const* b);
 
+// A decimal number for a call that takes a text.
+struct number_text {
+    char text[12];
+    explicit number_text(s32 n);
+    explicit number_text(u32 n);
+    operator const char*() const { return text; }
+};
+
 // Numbers as "1,2,3", the quotes included; no text for none.
 int int_list_format(char* buffer, u32 size, u32 count, const s32* values);
 // Without quotes. `values` has room for one more number than the text has commas.
