@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
-#include <string>
+#include <sstream>
 #include <vector>
+
+#include "tests/support/host.h"
 
 namespace mv {
 
@@ -12,23 +14,22 @@ namespace mv {
 TEST(Calendar, AgreesWithTheHostsDate) {
     std::vector<s64> moments = {-1, 0, 951'782'400, 951'868'799, 1'254'477'600, INT32_MAX, INT32_MIN};
     for (s64 t = -11'670'000'000; t < 64'000'000'000; t += 25'214'903) moments.push_back(t);
-    std::string command = "date -u -f - '+%Y-%m-%d %H:%M:%S' <<END\n";
-    for (const s64 t : moments) command += "@" + std::to_string(t) + "\n";
-    FILE* judge = popen((command + "END\n").c_str(), "r");
-    ASSERT_TRUE(judge);
+    std::string seconds;
+    for (const s64 t : moments) seconds += "@" + std::to_string(t) + "\n";
+    std::istringstream judge(host("date -u -f - '+%Y-%m-%d %H:%M:%S'", seconds));
 
     for (const s64 t : moments) {
         SCOPED_TRACE(t);
-        char line[32] = "", text[80];
-        ASSERT_TRUE(std::fgets(line, sizeof line, judge));
+        std::string line;
+        ASSERT_TRUE(std::getline(judge, line));
+        char text[80];
         tm d;
         ASSERT_EQ(time_to_tm64(&t, &d), &d);
-        std::snprintf(text, sizeof text, "%d-%02d-%02d %02d:%02d:%02d\n", d.tm_year + 1900, d.tm_mon + 1,
+        std::snprintf(text, sizeof text, "%d-%02d-%02d %02d:%02d:%02d", d.tm_year + 1900, d.tm_mon + 1,
                       d.tm_mday, d.tm_hour, d.tm_min, d.tm_sec);
-        ASSERT_STREQ(text, line);
+        ASSERT_EQ(text, line);
         ASSERT_EQ(tm_to_time(&d), s32(t));  // a word of seconds
     }
-    EXPECT_EQ(pclose(judge), 0);
 }
 
 }  // namespace mv

@@ -1,14 +1,15 @@
 #include "bsp/pci_express.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <map>
+#include <sstream>
 
 #include "board/fpga.h"
 #include "board/pci_tree.h"
+#include "tests/support/host.h"
 #include "tests/support/pci_test.h"
 #include "zyk/clock.h"
+#include "zyk/kprintf.h"
 
 namespace mv {
 namespace {
@@ -82,23 +83,22 @@ TEST_F(PciExpress, OnlyAWindowThatMovesIsTranslated) {
 
 // ---- What lspci makes of the configuration space
 
-void write_dump(FILE* out) {
+void print_configuration() {
     for (u32 tag = 0; tag < 0x080000; tag += 0x800) {
         if (pci_config_read(tag, 0) == 0xFFFFFFFF) continue;
-        std::fprintf(out, "%02x:%02x.0 function", tag >> 16, tag >> 11 & 31);
+        kprintf("%02x:%02x.0 function", tag >> 16, tag >> 11 & 31);
         for (u32 offset = 0; offset < 0x100; ++offset) {
-            if (offset % 16 == 0) std::fprintf(out, "\n%02x:", offset);
-            std::fprintf(out, " %02x", pci_config_read(tag, offset & ~3u) >> 8 * (offset % 4) & 0xFF);
+            if (offset % 16 == 0) kprintf("\n%02x:", offset);
+            kprintf(" %02x", pci_config_read(tag, offset & ~3u) >> 8 * (offset % 4) & 0xFF);
         }
-        std::fprintf(out, "\n\n");
+        kprintf("\n\n");
     }
 }
 
-std::vector<std::string> lspci(const std::string& arguments) {
+std::vector<std::string> lspci(const std::string& options, const std::string& configuration) {
     std::vector<std::string> lines;
-    FILE* output = popen(("lspci -n " + arguments + " 2>&1").c_str(), "r");
-    for (char line[256]; std::fgets(line, sizeof line, output);) lines.emplace_back(line);
-    EXPECT_EQ(pclose(output), 0);
+    std::istringstream output(host("lspci -n -F /dev/stdin " + options, configuration));
+    for (std::string line; std::getline(output, line);) lines.push_back(line + "\n");
     return lines;
 }
 
@@ -122,12 +122,8 @@ bool read_range(const std::string& line, Range& r) {
 }
 
 TEST_F(PciExpress, LspciFindsEachRangeInAWindowOfTheBridgeAbove) {
-    const std::string file = testing::TempDir() + "pci." + std::to_string(getpid());
-    FILE* dump = std::fopen(file.c_str(), "w");
-    run_scanned([&] { write_dump(dump); });
-    std::fclose(dump);
-    const std::vector<std::string> tree = lspci("-t -F " + file), text = lspci("-vv -F " + file);
-    std::remove(file.c_str());
+    run_scanned(print_configuration);
+    const std::vector<std::string> tree = lspci("-t", lines()), text = lspci("-vv", lines());
 
     const std::vector<std::string> expected = {
         "-[0000:00]---00.0-[01-06]----00.0-[02-06]--+-01.0-[03]----00.0\n",

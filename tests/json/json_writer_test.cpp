@@ -1,13 +1,11 @@
 #include "json/json_writer.h"
 
-#include <unistd.h>
-
-#include <cstdio>
 #include <cstring>
 #include <string>
 
 #include "tests/json/json_calls.h"
 #include "tests/support/card_test.h"
+#include "tests/support/host.h"
 
 namespace mv {
 namespace {
@@ -26,18 +24,9 @@ std::string document(bool compact, Write write) {
     return {memory, size_t(stream.pptr - stream.pbase)};
 }
 
-// What jq makes of a text; empty when it refuses it.
+// What jq makes of a text.
 std::string jq(const std::string& filter, const std::string& text) {
-    const std::string file = testing::TempDir() + "json_writer_test." + std::to_string(getpid());
-    FILE* f = fopen(file.c_str(), "w");
-    fwrite(text.data(), 1, text.size(), f);
-    fclose(f);
-    std::string result;
-    FILE* output = popen(("jq -j '" + filter + "' " + file).c_str(), "r");
-    for (int c; (c = fgetc(output)) != EOF;) result += char(c);
-    pclose(output);
-    remove(file.c_str());
-    return result;
+    return host("jq -j '" + filter + "'", text);
 }
 
 void write_reply(JsonWriter& w) {

@@ -7,6 +7,8 @@
 #include <iterator>
 #include <random>
 
+#include "tests/support/host.h"
+
 namespace mv {
 
 using std::filesystem::path;
@@ -19,19 +21,11 @@ FatTest::FatTest() : folder(testing::TempDir() + "fat-" + std::to_string(getpid(
 
 FatTest::~FatTest() { std::filesystem::remove_all(folder); }
 
-std::string FatTest::tool(const std::string& command) {
-    FILE* const pipe = popen((command + " 2>&1").c_str(), "r");
-    std::string output;
-    for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
-    EXPECT_EQ(pclose(pipe), 0) << command << "\n" << output;
-    return output;
-}
-
 void FatTest::make_volume(const std::string& mkfs_options, u32 kilobytes) {
-    tool("mkfs.fat " + mkfs_options + " -C " + image + " " + std::to_string(kilobytes));
+    host("mkfs.fat " + mkfs_options + " -C " + image + " " + std::to_string(kilobytes));
 }
 
-void FatTest::check_volume() { tool("fsck.fat -n " + image); }
+void FatTest::check_volume() { host("fsck.fat -n " + image); }
 
 void FatTest::put(const Files& files) {
     if (files.empty()) return;
@@ -40,14 +34,14 @@ void FatTest::put(const Files& files) {
         create_directories((tree / name).parent_path());
         std::ofstream(tree / name).write(reinterpret_cast<const char*>(content.data()), content.size());
     }
-    tool("mcopy -s -i " + image + " " + tree.string() + "/* ::/");
+    host("mcopy -s -i " + image + " " + tree.string() + "/* ::/");
     remove_all(tree);
 }
 
 Files FatTest::get() {
     const path tree = folder + "/get";
     create_directories(tree);
-    tool("mcopy -s -n -i " + image + " '::/*' " + tree.string());
+    host("mcopy -s -n -i " + image + " '::/*' " + tree.string());
     Files files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(tree)) {
         if (!entry.is_regular_file()) continue;

@@ -23,7 +23,6 @@ class FatTest : public CardTest {
     void put(const Files& files);
     Files get();
     void check_volume();
-    std::string tool(const std::string& command);  // which must succeed
 
     static Bytes pattern(u32 size, u32 seed);
 

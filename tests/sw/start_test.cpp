@@ -6,29 +6,20 @@
 
 #include "fs/nvcfg.h"
 #include "sw/init_main.h"
+#include "tests/support/host.h"
 #include "tests/support/started_card.h"
 
 namespace mv {
 
-class CardProgram : public testing::Test {
+class CardProgram : public PowerTest {
   protected:
-    CardProgram() { std::filesystem::remove_all(folder); }  // a test that was killed may have left one
-    ~CardProgram() override { std::filesystem::remove_all(folder); }
-
-    // What the console shows, with plain line ends.
+    // What the console shows.
     std::string run(const std::string& options) {
         const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../card";
-        const std::string command =
-            program.string() + " --fast --seconds 60 --card " + folder + " " + options;
-        FILE* output = popen((command + " 2>&1").c_str(), "r");
-        std::string text;
-        for (int c; (c = std::fgetc(output)) != EOF;)
-            if (c != '\r') text += char(c);
-        exit_code = WEXITSTATUS(pclose(output));
-        return text;
+        return host(program.string() + " --fast --seconds 60 --card " + card.folder + " " + options, "",
+                    &exit_code);
     }
 
-    const std::string folder = testing::TempDir() + "card-" + std::to_string(getpid());
     int exit_code = -1;
 };
 
@@ -81,7 +72,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(CardProgram, StartsAgainAfterAPanic) {
     run("--stop-at A");
-    std::filesystem::resize_file(folder + "/flash", 0x40000);  // no archive
+    std::filesystem::resize_file(card.folder + "/flash", 0x40000);  // no archive
     const std::string text = run("--seconds 4");
     EXPECT_EQ(exit_code, 1);
     const char* expected[] = {"7170SP BSP\n",

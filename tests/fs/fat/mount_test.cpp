@@ -1,6 +1,7 @@
 #include "lib/util/bytes.h"
 #include "net/netutil.h"
 #include "tests/support/fat_test.h"
+#include "tests/support/host.h"
 
 namespace mv {
 
@@ -19,7 +20,7 @@ TEST_F(FatMount, TakesTheFirstPartitionOfAKnownType) {
     make_volume("-F 16 -s 4", 20'000);
     put({{"a", {1, 2, 3}}});
     const std::string disk = folder + "/disk";
-    tool("truncate -s 32256 " + disk + " && cat " + image + " >>" + disk);
+    host("truncate -s 32256 " + disk + " && cat " + image + " >>" + disk);
     run([&] {
         MemoryMedium card(disk);
         u8* const second = card.bytes + 446 + 16;

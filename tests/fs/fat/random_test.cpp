@@ -7,6 +7,7 @@
 #include "lib/util/bytes.h"
 #include "net/netutil.h"
 #include "tests/support/fat_test.h"
+#include "tests/support/host.h"
 
 namespace mv {
 
@@ -232,7 +233,7 @@ TEST_F(RandomCalls, SurviveDamagedVolumes) {
         put({{"a", pattern(3000, 1)}, {"fonts/A long name", pattern(50'000, 2)}, {"fonts/b/c", {1}}});
         // as the only partition, with more of the medium behind it
         const std::string disk = folder + "/" + std::to_string(i);
-        tool("truncate -s 32256 " + disk + " && cat " + image + " " + image + " >>" + disk + " && rm " +
+        host("truncate -s 32256 " + disk + " && cat " + image + " " + image + " >>" + disk + " && rm " +
              image);
     }
     run([&] {

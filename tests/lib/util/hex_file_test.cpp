@@ -1,10 +1,8 @@
 #include "lib/util/hex_file.h"
 
-#include <fstream>
-#include <sstream>
-
 #include "fs/devfile.h"
 #include "tests/support/card_test.h"
+#include "tests/support/host.h"
 #include "tests/support/memory_card.h"
 
 namespace mv {
@@ -22,25 +20,16 @@ std::string parse(const std::string& text, u32 size) {
 }
 
 TEST_F(HexFileTest, ReadsWhatOtherToolsWrite) {
-    const std::string folder = testing::TempDir() + "hex." + std::to_string(getpid()) + ".";
     std::string data(70'000, 0);  // more than a segment
     for (size_t i = 0; i < data.size(); ++i) data[i] = char(i * i >> 5);
-    std::ofstream(folder + "bin") << data;
-    const std::string srec =
-        "srec_cat " + folder + "bin -binary -offset 0x10000 -o " + folder + "hex -intel -address-length=3 ";
+    const std::string srec = "srec_cat - -binary -offset 0x10000 -o - -intel -address-length=3 ";
     const std::string commands[] = {
-        "objcopy -I binary -O ihex --change-addresses 0x10000 " + folder + "bin " + folder + "hex",
+        "f=$(mktemp); objcopy -I binary -O ihex --change-addresses 0x10000 /dev/stdin $f && cat $f && rm $f",
         srec + "-line-length=530 -execution-start-address=0x10000",
         srec + "-line-length=15",
     };
     std::vector<std::string> files;
-    for (const std::string& command : commands) {
-        EXPECT_EQ(system(command.c_str()), 0) << command;
-        std::stringstream text;
-        text << std::ifstream(folder + "hex").rdbuf();
-        files.push_back(text.str());
-    }
-    for (const char* name : {"bin", "hex"}) std::remove((folder + name).c_str());
+    for (const std::string& command : commands) files.push_back(host(command, data));
     run([&] {
         devfile_init();
         for (const std::string& text : files) {

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <string>
 
 #include "lib/util/bytes32.h"
+#include "tests/support/host.h"
 
 namespace mv {
 namespace {
@@ -28,21 +28,13 @@ TEST(Sha256, AgreesWithThePublishedVectors) {
 }
 
 TEST(Sha256, AgreesWithSha256sumAroundTheBlocksEnds) {
-    const std::string file = testing::TempDir() + "sha256_test." + std::to_string(getpid());
     std::string data;
     for (size_t size : {1, 55, 56, 63, 64, 65, 119, 120, 128, 100000}) {
         while (data.size() < size) data += char(data.size() * data.size() >> 3);
-        FILE* out = std::fopen(file.c_str(), "w");
-        std::fwrite(data.data(), 1, data.size(), out);
-        std::fclose(out);
-        char expected[65] = "";
-        FILE* sum = popen(("sha256sum " + file).c_str(), "r");
-        EXPECT_EQ(std::fscanf(sum, "%64s", expected), 1);
-        pclose(sum);
+        const std::string expected = host("sha256sum", data).substr(0, 64);
         for (size_t piece : {1, 63, 64, 1000})
             EXPECT_EQ(digest(data, piece), expected) << size << " by " << piece;
     }
-    std::remove(file.c_str());
 }
 
 TEST(Sha256, CountsBeyond32Bits) {

@@ -1,0 +1,24 @@
+#include "tests/support/host.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+
+namespace mv {
+
+std::string host(const std::string& command, const std::string& input, int* exit_code) {
+    FILE* const file = tmpfile();
+    fwrite(input.data(), 1, input.size(), file);
+    fflush(file);
+    const std::string streams = "exec 2>&1 </dev/fd/" + std::to_string(fileno(file)) + "\n";
+    FILE* const pipe = popen((streams + command).c_str(), "r");
+    std::string output;
+    for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
+    const int status = pclose(pipe);
+    fclose(file);
+    if (exit_code) *exit_code = WEXITSTATUS(status);
+    EXPECT_TRUE(exit_code || status == 0) << command << "\n" << output;
+    return output;
+}
+
+}  // namespace mv

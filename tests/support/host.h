@@ -1,0 +1,11 @@
+// Programs of the host, which make what the firmware reads and judge what it writes.
+#pragma once
+#include <string>
+
+namespace mv {
+
+// Returns what a shell command that reads `input` prints, errors included. The test fails unless the command
+// succeeds; one that may fail has its exit code asked for.
+std::string host(const std::string& command, const std::string& input = "", int* exit_code = nullptr);
+
+}  // namespace mv
