@@ -76,9 +76,7 @@ void json_layout_read_from_a_stream(benchmark::State& state) {
     const u32 length = write_layout();
     Counter counter;
     EMemBuf memory;
-    memory.attach(text, sizeof text);
-    memory.pptr += length;
-    memory.open('r');
+    memory.attach_content(text, length);
     for (auto _ : state) {
         memory.seek(0);
         JsonStreamInput input(&memory);

@@ -45,9 +45,7 @@ BENCHMARK(qosl_windows_written);
 void qosl_windows_read(benchmark::State& state) {
     const u32 length = write_windows();
     EMemBuf memory;
-    memory.attach(text, sizeof text);
-    memory.pptr += length;
-    memory.open('r');
+    memory.attach_content(text, length);
     static Semantics handler;
     for (auto _ : state) {
         memory.seek(0);

@@ -35,10 +35,9 @@ std::string compressed(ECompBuf& coder, const std::string& text) {
     return {m.pbase, m.pptr};
 }
 
-std::string decompressed(ECompBuf& coder, std::string data) {
+std::string decompressed(ECompBuf& coder, const std::string& data) {
     EMemBuf m;
-    m.attach(data.data(), u32(data.size()));
-    m.pptr = m.epptr;
+    m.attach_content(data.data(), u32(data.size()));
     coder.open(&m, 'r');
     std::string text(ROOM, 0);
     text.resize(coder.xsgetn(text.data(), ROOM));
@@ -167,8 +166,7 @@ TEST(CompBuf, SurvivesRandomTexts) {
     read_random_texts(samples, [&](const char* text, unsigned length) {
         for (ECompBuf* coder : {static_cast<ECompBuf*>(&c.adhc), static_cast<ECompBuf*>(&c.lz)}) {
             EMemBuf m;
-            m.attach(const_cast<char*>(text), length);
-            m.pptr = m.epptr;
+            m.attach_content(text, length);
             coder->open(&m, 'r');
             for (int left = 5000; left && coder->sbumpc() != -1;) --left;
         }

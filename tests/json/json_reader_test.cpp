@@ -19,11 +19,8 @@ std::string calls_from_string(const std::string& text) {
 }
 
 std::string calls_from_stream(const std::string& text) {
-    std::string bytes = text;
     EMemBuf memory;
-    memory.attach(bytes.data(), u32(bytes.size()));
-    memory.pptr = memory.epptr;
-    memory.open('r');
+    memory.attach_content(text.data(), u32(text.size()));
     return calls_of(JsonStreamInput(&memory));
 }
 

@@ -7,18 +7,27 @@
 #include "fs/stream_buf.h"
 #include "qosl/parser.h"
 #include "qosl/semantic.h"
+#include "qosl/writer.h"
 
 namespace mv {
 
 struct TextStream : EMemBuf {
     std::string text;
 
-    explicit TextStream(const std::string& t) : text(t + '\0') {
-        attach(text.data(), u32(text.size()));
-        pptr += t.size();
-        open('r');
-    }
+    explicit TextStream(const std::string& t) : text(t) { attach_content(text.data(), u32(text.size())); }
 };
+
+// What `write` writes with a writer of its own.
+template <class Write>
+std::string written(Write write) {
+    static char memory[8192];
+    EMemBuf stream;
+    stream.attach(memory, sizeof memory);
+    QoslWriter w;
+    w.setStream(&stream);
+    write(w);
+    return {memory, size_t(stream.pptr - stream.pbase)};
+}
 
 // "Window('w1'){ x=5 m[0:1 1:2 ] f(a,b) } 0": an object with an assignment, an array whose elements have
 // their indexes, and a call; then the parser's result.

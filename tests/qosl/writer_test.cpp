@@ -10,32 +10,27 @@ using QoslWriterTest = CardTest;
 
 TEST_F(QoslWriterTest, WritesWhatTheReaderReads) {
     run([] {
-        static char memory[4096];
-        EMemBuf stream;
-        stream.attach(memory, sizeof memory);
-        QoslWriter w;
-        w.setStream(&stream);
-        w.beginObjectNumbered("object", "Stream", 3, true);
-        w.writeUInt("width", 4000000000, true);
-        w.writeInt("offset", -5, true);
-        w.writeString("label", "main", true);
-        w.beginArray("pos");
-        w.writeElementInt(-1);
-        w.writeElementUInt(2);
-        w.beginNestedArray();
-        w.beginNestedArray();
-        w.writeElement("\"a,]\"");
-        w.endNestedArray();
-        w.endNestedArray();
-        w.writeElement("&ff");
-        w.endArray(false);
-        w.beginObject("obj", "Empty", nullptr, false);
-        w.endObject(false);
-        w.writeText("#!", 1);
-        w.writeNewline();
-        w.endObject(true);
-
-        const std::string text(memory, stream.pptr - stream.pbase);
+        const std::string text = written([](QoslWriter& w) {
+            w.beginObjectNumbered("object", "Stream", 3, true);
+            w.writeUInt("width", 4000000000, true);
+            w.writeInt("offset", -5, true);
+            w.writeString("label", "main", true);
+            w.beginArray("pos");
+            w.writeElementInt(-1);
+            w.writeElementUInt(2);
+            w.beginNestedArray();
+            w.beginNestedArray();
+            w.writeElement("\"a,]\"");
+            w.endNestedArray();
+            w.endNestedArray();
+            w.writeElement("&ff");
+            w.endArray(false);
+            w.beginObject("obj", "Empty", nullptr, false);
+            w.endObject(false);
+            w.writeText("#!", 1);
+            w.writeNewline();
+            w.endObject(true);
+        });
         EXPECT_EQ(text,
                   "object Stream(3) {\nwidth=4000000000\noffset=-5\nlabel=\"main\"\n"
                   "pos=[-1,2,[[\"a,]\"]],&ff]obj Empty() {}#\n}\n");
@@ -47,17 +42,14 @@ TEST_F(QoslWriterTest, WritesWhatTheReaderReads) {
 
 TEST_F(QoslWriterTest, AStringStaysOneString) {
     run([] {
-        static char memory[4096];
-        EMemBuf stream;
-        stream.attach(memory, sizeof memory);
-        QoslWriter w;
-        w.setStream(&stream);
-        w.writeString("a", "5\" x=\"6", true);
-        w.writeString("b", nullptr, true);
-        EXPECT_EQ(CallLog().of({memory, size_t(stream.pptr - stream.pbase)}), "a='5' x='6' b='' 0");
-        stream.attach(memory, sizeof memory);
-        w.writeString("name", std::string(2000, 'x').c_str(), false);
-        EXPECT_EQ(std::string(memory, stream.pptr - stream.pbase), "name=\"" + std::string(1021, 'x') + "\"");
+        const std::string two = written([](QoslWriter& w) {
+            w.writeString("a", "5\" x=\"6", true);
+            w.writeString("b", nullptr, true);
+        });
+        EXPECT_EQ(CallLog().of(two), "a='5' x='6' b='' 0");
+        const std::string x(2000, 'x');
+        EXPECT_EQ(written([&](QoslWriter& w) { w.writeString("name", x.c_str(), false); }),
+                  "name=\"" + std::string(1021, 'x') + "\"");
     });
 }
 

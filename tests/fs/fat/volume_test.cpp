@@ -23,6 +23,26 @@ class FatVolume : public FatTest {
 
     void select(const Shape& shape) { image = folder + "/" + std::to_string(&shape - shapes); }
 
+    void make_all(const Files& files) {
+        for (const Shape& shape : shapes) {
+            select(shape);
+            make_volume(shape.mkfs_options, shape.kilobytes);
+            put(files);
+        }
+    }
+    // Runs the body on each of them, mounted.
+    void run_on_all(const std::function<void(const Shape&)>& body) {
+        run([&] {
+            for (const Shape& shape : shapes) {
+                SCOPED_TRACE(shape.name);
+                select(shape);
+                MemoryMedium card(image);
+                ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
+                body(shape);
+            }
+        });
+    }
+
     // Sizes around the edges of a sector, of clusters and of what one transfer moves.
     static Files some_files() {
         Files files;
@@ -40,44 +60,24 @@ class FatVolume : public FatTest {
 
 TEST_F(FatVolume, ReadsWhatOthersWrote) {
     const Files files = some_files();
-    for (const Shape& shape : shapes) {
-        select(shape);
-        make_volume(shape.mkfs_options, shape.kilobytes);
-        put(files);
-    }
-    run([&] {
-        for (const Shape& shape : shapes) {
-            SCOPED_TRACE(shape.name);
-            select(shape);
-            MemoryMedium card(image);
-            ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
-            EXPECT_EQ(volume.type, shape.type);
-            for (const auto& [path, content] : files) EXPECT_EQ(read_file(fs, path), content) << path;
-        }
+    make_all(files);
+    run_on_all([&](const Shape& shape) {
+        EXPECT_EQ(volume.type, shape.type);
+        for (const auto& [path, content] : files) EXPECT_EQ(read_file(fs, path), content) << path;
     });
 }
 
 TEST_F(FatVolume, WritesWhatOthersRead) {
     const Files old = {{"kept.bin", pattern(70'000, 3)}};
     Files files = some_files();
-    for (const Shape& shape : shapes) {
-        select(shape);
-        make_volume(shape.mkfs_options, shape.kilobytes);
-        put(old);
-    }
-    run([&] {
-        for (const Shape& shape : shapes) {
-            SCOPED_TRACE(shape.name);
-            select(shape);
-            MemoryMedium card(image);
-            ASSERT_EQ(fatfs_mount(&card, fs, 0, nullptr), 0);
-            EXPECT_EQ(fatfs_mkdir(fs, "fonts", nullptr), 0);
-            EXPECT_EQ(fatfs_mkdir(fs, "fonts/deep", nullptr), 0);
-            for (const auto& [path, content] : files) {
-                EXPECT_EQ(write_file(fs, "removed again", content), 0);
-                EXPECT_EQ(write_file(fs, path, content), 0) << path;
-                EXPECT_EQ(fatfs_remove(fs, "removed again", nullptr), 0);
-            }
+    make_all(old);
+    run_on_all([&](const Shape&) {
+        EXPECT_EQ(fatfs_mkdir(fs, "fonts", nullptr), 0);
+        EXPECT_EQ(fatfs_mkdir(fs, "fonts/deep", nullptr), 0);
+        for (const auto& [path, content] : files) {
+            EXPECT_EQ(write_file(fs, "removed again", content), 0);
+            EXPECT_EQ(write_file(fs, path, content), 0) << path;
+            EXPECT_EQ(fatfs_remove(fs, "removed again", nullptr), 0);
         }
     });
     files.insert(old.begin(), old.end());

@@ -1,6 +1,5 @@
 #include "qosl/util/sem_preset.h"
 
-#include "qosl/writer.h"
 #include "tests/qosl/call_log.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
@@ -46,21 +45,17 @@ struct PresetLog : SemPreset {
 
 struct SemPresetTest : CardTest {
     static inline PresetLog handler;
-    static inline char memory[8192];
 
     // Returns the script as the handler wrote it.
     static std::string read(const std::string& script) {
-        EMemBuf stream;
-        stream.attach(memory, sizeof memory);
-        QoslWriter writer;
-        writer.setStream(&stream);
-        handler.init(&writer);
-        handler.calls.clear();
-        TextStream text(script);
-        QoslStreamInput input;
-        input.attachInput(&text);
-        EXPECT_EQ(QoslParser(&input, &handler).parse(), 0);
-        return {memory, size_t(stream.pptr - stream.pbase)};
+        return written([&](QoslWriter& writer) {
+            handler.init(&writer);
+            handler.calls.clear();
+            TextStream text(script);
+            QoslStreamInput input;
+            input.attachInput(&text);
+            EXPECT_EQ(QoslParser(&input, &handler).parse(), 0);
+        });
     }
 };
 
