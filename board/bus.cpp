@@ -97,6 +97,7 @@ class PlainMemory : public PlainRegisters {
 }  // namespace
 
 Device& plain_registers(uint64_t size) { return *new PlainRegisters(fresh_bytes(size), size); }
-Device& plain_memory(uint64_t size) { return *new PlainMemory(fresh_bytes(size), size); }
+Device& plain_memory(uint64_t size) { return plain_memory(fresh_bytes(size), size); }
+Device& plain_memory(uint8_t* bytes, uint64_t size) { return *new PlainMemory(bytes, size); }
 
 }  // namespace board

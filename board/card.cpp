@@ -24,9 +24,8 @@
 namespace board {
 
 static Device& processor_registers() {  // those that nothing below answers for
-    static uint8_t bytes[0x100000];
-    static auto* device = new PlainRegisters(bytes, sizeof bytes);
-    return *device;
+    static Device& registers = plain_registers(0x100000);
+    return registers;
 }
 static Device& duart0() { return duart(0); }
 static Device& duart1() { return duart(1); }

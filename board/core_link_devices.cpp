@@ -38,14 +38,6 @@ bool message_registers_look() {
 
 namespace {
 
-class Window : public Device {
-    uint8_t* memory() override { return core_link().memory(); }
-    uint64_t read(uint64_t offset, unsigned size) override { return _bytes.read(offset, size); }
-    void write(uint64_t offset, unsigned size, uint64_t value) override { _bytes.write(offset, size, value); }
-
-    PlainRegisters _bytes{core_link().memory(), CoreLink::BYTES};
-};
-
 class MessageRegisters : public Device {
     enum : uint64_t { ENABLE = 0x100, STATUS = 0x110 };
 
@@ -64,8 +56,8 @@ class MessageRegisters : public Device {
 }  // namespace
 
 Device& shared_window() {
-    static auto* window = new Window;
-    return *window;
+    static Device& window = plain_memory(core_link().memory(), CoreLink::BYTES);
+    return window;
 }
 
 Device& message_registers() {

@@ -31,6 +31,7 @@ class PlainRegisters : public Device {
 };
 // With bytes of their own, which cost the host no memory before they are used; never destroyed.
 Device& plain_registers(uint64_t size);
-Device& plain_memory(uint64_t size);  // bus masters use it in place
+Device& plain_memory(uint64_t size);                  // bus masters use it in place
+Device& plain_memory(uint8_t* bytes, uint64_t size);  // with the caller's
 
 }  // namespace board
