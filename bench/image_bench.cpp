@@ -1,16 +1,12 @@
 // A compressed FPGA image, read from the archive as the loader reads it.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <random>
 #include <vector>
 
-#include "board/flash.h"
-#include "fs/archive.h"
 #include "fs/ecompbuf.h"
 #include "fs/file_stream.h"
-#include "fs/flash.h"
-#include "tools/archive.h"
+#include "tests/support/card_flash.h"
 
 namespace mv {
 namespace {
@@ -35,9 +31,7 @@ tools::Bytes compressed_image() {
 }
 
 void compressed_image_read(benchmark::State& state) {
-    std::ranges::copy(tools::make_archive({{"image", compressed_image()}}),
-                      board::flash_bytes() + ARCHIVE_OFFSET);
-    flash_init(0xF0000000, 0);
+    put_archive({{"image", compressed_image()}});
     devfile_init();
     for (auto _ : state) {
         EFileBuf file;

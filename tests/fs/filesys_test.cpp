@@ -1,18 +1,13 @@
 #include "fs/filesys.h"
 
-#include <algorithm>
-
-#include "board/flash.h"
-#include "fs/archive.h"
 #include "fs/comp_filesys.h"
 #include "fs/fat_filesys.h"
-#include "fs/flash.h"
 #include "fs/mem_filesys.h"
 #include "fs/nv_filesys.h"
 #include "fs/nvcfg.h"
 #include "lib/util/mutex.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/compact_flash_test.h"
-#include "tools/archive.h"
 
 namespace mv {
 namespace {
@@ -147,9 +142,7 @@ TEST_F(Filesys, MemoryFilesAreViewsOfOneContent) {
 TEST_F(Filesys, OfTheArchiveReadsInPlace) {
     run([] {
         const std::string text = "0123456789";
-        std::ranges::copy(tools::make_archive({{"file", {text.begin(), text.end()}}, {"empty", {}}}),
-                          board::flash_bytes() + ARCHIVE_OFFSET);
-        flash_init(0xF0000000, 0);
+        put_archive({{"file", {text.begin(), text.end()}}, {"empty", {}}});
         CompFile f;
         EXPECT_EQ(f.open("file", 'w'), -1);
         EXPECT_EQ(f.open("none", 'r'), -2);
@@ -176,9 +169,8 @@ TEST_F(Filesys, OfTheArchiveReadsInPlace) {
 
 TEST_F(Filesys, OfTheSettingsStoresWhatWasWritten) {
     run([] {
-        static u8 cache[0x10000], buffer[20];
-        flash_init(0xF0000000, 0x10000000);
-        nvcfg_init(22, cache, sizeof cache, nullptr, 20000, 60000, 0x20000);
+        static u8 buffer[20];
+        open_settings();
         static constexpr nv_file_name names[] = {{"names.txt", 300}, {"closed", -1}, {"more", 301}};
         static ZYKRecursiveMutex lock;
         static NVFilesys fs(&lock, names, std::size(names));

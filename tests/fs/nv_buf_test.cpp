@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "fs/flash.h"
 #include "fs/nvcfg.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 
 namespace mv {
@@ -13,9 +13,7 @@ class NvBufTest : public CardTest {
   protected:
     void run_with_settings(Body body) {
         run([&] {
-            static u8 cache[0x10000];
-            flash_init(0xF0000000, 0x10000000);
-            nvcfg_init(22, cache, sizeof cache, nullptr, 20000, 60000, 0x20000);
+            open_settings();
             clear_console();
             body();
         });

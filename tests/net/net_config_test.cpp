@@ -1,9 +1,9 @@
 #include "net/net_config.h"
 
-#include "fs/flash.h"
 #include "fs/nvcfg.h"
 #include "net/ifmgr.h"
 #include "net/net_lock.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "zyk/kernel.h"
 
@@ -14,10 +14,8 @@ class NetConfigTest : public CardTest {
   protected:
     void run_with_store(Body body, const std::vector<std::string>& environment = {}) {
         run([&] {
-            static u8 cache[0x10000];
             boot_envp = board::card_low_copy(environment);
-            flash_init(0xF0000000, 0x10000000);
-            nvcfg_init(22, cache, sizeof cache, nullptr, 20'000, 60'000, 0x20000);
+            open_settings();
             clear_console();
             body();
         });

@@ -2,11 +2,8 @@
 
 #include <algorithm>
 
-#include "board/flash.h"
-#include "fs/archive.h"
-#include "fs/flash.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/started_card.h"
-#include "tools/archive.h"
 
 namespace mv {
 
@@ -40,9 +37,7 @@ TEST_F(DefaultLayouts, AreRefusedWithAReason) {
         {1, 2, "Error: could not load default layout!\n"},
     };
     run([] {
-        flash_init(0xF0000000, 0);
-        std::ranges::copy(tools::make_archive({{"layout_fullscreen.json", {}}}),
-                          board::flash_bytes() + ARCHIVE_OFFSET);
+        put_archive({{"layout_fullscreen.json", {}}});
         for (const auto& c : cases)
             EXPECT_EQ(printed_by_load(c.display, c.layout), c.reason) << c.display << " " << c.layout;
     });

@@ -2,8 +2,8 @@
 
 #include "bsp/board_support.h"
 #include "bsp/serial_ports.h"
-#include "fs/flash.h"
 #include "fs/nvcfg.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/power.h"
 
 namespace mv {
@@ -16,9 +16,7 @@ class SettingsTest : public PowerTest {
             serial_ports_init();
             serial_ports_apply_defaults();
             serial_ports_enable(1);
-            flash_init(0xF0000000, 0);
-            static u8 cache[0x10000];
-            nvcfg_init(22, cache, sizeof cache, nullptr, 20'000, 60'000, 0x20000);
+            open_settings();
             body();
         });
     }

@@ -1,13 +1,10 @@
 #include "fs/devfile.h"
 
-#include <algorithm>
-
-#include "board/flash.h"
 #include "fs/archive.h"
 #include "fs/flash.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "tests/support/memory_card.h"
-#include "tools/archive.h"
 
 namespace mv {
 namespace {
@@ -19,9 +16,7 @@ class DevfileTest : public CardTest {
         run([&] {
             const std::string text = "archive";
             const tools::Bytes content(text.begin(), text.end());
-            std::ranges::copy(tools::make_archive({{"both", content}, {"tav_top", content}}),
-                              board::flash_bytes() + ARCHIVE_OFFSET);
-            flash_init(0xF0000000, 0);
+            put_archive({{"both", content}, {"tav_top", content}});
             memory_card().files = {{"both", "card"}, {"new", "card"}, {"a:b|comp:both", "odd"}};
             devfile_init();
             body();

@@ -1,12 +1,8 @@
 #include "lib/util/kobu.h"
 
-#include <algorithm>
-
-#include "board/flash.h"
 #include "fs/archive.h"
-#include "fs/flash.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
-#include "tools/archive.h"
 
 namespace mv {
 
@@ -14,8 +10,7 @@ class KobuTest : public CardTest {
   protected:
     void run_with(const std::vector<tools::ArchiveFile>& files, Body body) {
         run([&] {
-            std::ranges::copy(tools::make_archive(files), board::flash_bytes() + ARCHIVE_OFFSET);
-            flash_init(0xF0000000, 0);
+            put_archive(files);
             bflf_set_base(0xF0000000, ARCHIVE_OFFSET);
             clear_console();
             body();

@@ -1,10 +1,10 @@
 #include "sw/menus/netcfg.h"
 
 #include "board/flash.h"
-#include "fs/flash.h"
 #include "fs/nvcfg.h"
 #include "net/ifmgr.h"
 #include "net/net_config.h"
+#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
@@ -16,9 +16,7 @@ class NetcfgTest : public CardTest {
   protected:
     void run_with_store(Body body) {
         run([&] {
-            static u8 cache[0x10000];
-            flash_init(0xF0000000, 0x10000000);
-            nvcfg_init(22, cache, sizeof cache, nullptr, 20'000, 60'000, 0x20000);
+            open_settings();
             netcfg_init();
             clear_console();
             body();

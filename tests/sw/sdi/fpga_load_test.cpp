@@ -1,5 +1,7 @@
 #include "sw/sdi/fpga_load.h"
 
+#include <algorithm>
+
 #include "board/cpld.h"
 #include "board/spartan.h"
 #include "bsp/cpld.h"
@@ -22,7 +24,7 @@ class FpgaLoad : public FpgaImages {
         second{FPGA_VIDEO_2, 2, 8, 9}, both{FPGA_VIDEO_BOTH, 3, 12, 10};
 
     static s32 load(const Bytes& image, const Lines& l) {
-        put_images({{"image", image}});
+        put_archive({{"image", image}});
         const u32 data =
             l.chip == FPGA_SPARTAN ? u32(cpld_phys_base()) + 4 * l.word : spartan_address(l.word);
         return fpga_load("image", data, l.chip, l.init, l.done);

@@ -52,7 +52,7 @@ TEST_P(FpgaStartOf, BringsItsBanksUp) {
 
 TEST_F(FpgaStart, GoesOnWithoutOneFpgaAndItsImage) {
     run_powered([] {
-        put_images({});
+        put_archive({});
         board::fpga(1).set_config(0x18, 0);  // its memory can't be mapped
         EXPECT_EQ(fpga_init(), -1);
         EXPECT_TRUE(printed("error attaching driver for 0x00030000 0x0004 0x1172 0"));
@@ -77,7 +77,7 @@ TEST_F(FpgaStart, NeedsEveryLink) {
 TEST_F(FpgaStart, NeedsTheSpartan) {
     expect_panic("abort", [] {
         power_on();
-        put_images({{"tav_top", {1, 2}}});
+        put_archive({{"tav_top", {1, 2}}});
         fpga_spartan_init();
     });
     EXPECT_TRUE(printed("function \"int fpga_spartan_init()\""));
