@@ -1,7 +1,5 @@
 #include "tests/support/fat_test.h"
 
-#include <unistd.h>
-
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -13,9 +11,7 @@ namespace mv {
 
 using std::filesystem::path;
 
-FatTest::FatTest() : folder(testing::TempDir() + "fat-" + std::to_string(getpid())) {
-    std::filesystem::remove_all(folder);  // a test that was killed may have left one
-    std::filesystem::create_directories(folder);
+FatTest::FatTest() : folder(new_folder()) {
     setenv("MTOOLS_SKIP_CHECK", "1", 1);  // it takes a volume's last cluster for an error
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace mv {
 
@@ -19,6 +20,12 @@ std::string host(const std::string& command, const std::string& input, int* exit
     if (exit_code) *exit_code = WEXITSTATUS(status);
     EXPECT_TRUE(exit_code || status == 0) << command << "\n" << output;
     return output;
+}
+
+std::string new_folder() {
+    std::string path = testing::TempDir() + "card-XXXXXX";
+    if (!mkdtemp(path.data())) std::abort();
+    return path;
 }
 
 }  // namespace mv

@@ -8,4 +8,6 @@ namespace mv {
 // succeeds; one that may fail has its exit code asked for.
 std::string host(const std::string& command, const std::string& input = "", int* exit_code = nullptr);
 
+std::string new_folder();  // a temporary one, which its user removes
+
 }  // namespace mv

@@ -5,14 +5,13 @@
 
 #include <filesystem>
 
+#include "tests/support/host.h"
+
 namespace mv {
 
 constexpr int FAILED = 0x40;
 
-PowerTest::PowerTest() {
-    card.folder = testing::TempDir() + "card-XXXXXX";
-    if (!mkdtemp(card.folder.data())) std::abort();
-}
+PowerTest::PowerTest() { card.folder = new_folder(); }
 
 PowerTest::~PowerTest() { std::filesystem::remove_all(card.folder); }
 
