@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "board/ata_controller.h"
-#include "fs/file_sys_handler.h"
+#include "board/chips/ata_controller.h"
+#include "fs/media/file_sys_handler.h"
 #include "tests/support/card_slot.h"
 
 namespace mv {

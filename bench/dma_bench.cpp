@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "board/card_folder.h"
+#include "board/host/card_folder.h"
 #include "bsp/dma.h"
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"

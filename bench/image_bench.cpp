@@ -4,8 +4,8 @@
 #include <random>
 #include <vector>
 
-#include "fs/ecompbuf.h"
-#include "fs/file_stream.h"
+#include "fs/streams/ecompbuf.h"
+#include "fs/streams/file_stream.h"
 #include "tests/support/card_flash.h"
 
 namespace mv {

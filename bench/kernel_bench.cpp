@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "board/mpic.h"
+#include "board/chips/mpic.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
 #include "zyk/extintr_pic.h"

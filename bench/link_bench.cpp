@@ -3,7 +3,7 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
-#include "board/pace.h"
+#include "board/host/pace.h"
 #include "mpi/channel_client.h"
 #include "tools/peer.h"
 #include "zyk/clock.h"

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "fs/flash.h"
-#include "fs/nvcfg.h"
+#include "fs/flash/flash.h"
+#include "fs/settings/nvcfg.h"
 
 namespace mv {
 namespace {

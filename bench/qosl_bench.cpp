@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "fs/stream_buf.h"
+#include "fs/streams/stream_buf.h"
 #include "qosl/parser.h"
 #include "qosl/semantic.h"
 #include "qosl/writer.h"

@@ -5,21 +5,21 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "board/bus.h"
-#include "board/context.h"
-#include "board/core_link.h"
-#include "board/cpu.h"
-#include "board/dma.h"
-#include "board/duart.h"
-#include "board/flash.h"
-#include "board/i2c.h"
-#include "board/local_access.h"
-#include "board/local_bus.h"
-#include "board/memory.h"
-#include "board/mpic.h"
-#include "board/pace.h"
-#include "board/pci_express.h"
-#include "board/watchdog.h"
+#include "board/chips/dma.h"
+#include "board/chips/duart.h"
+#include "board/chips/flash.h"
+#include "board/chips/i2c.h"
+#include "board/chips/local_bus.h"
+#include "board/chips/mpic.h"
+#include "board/chips/pci_express.h"
+#include "board/chips/watchdog.h"
+#include "board/host/core_link.h"
+#include "board/host/pace.h"
+#include "board/processor/bus.h"
+#include "board/processor/context.h"
+#include "board/processor/cpu.h"
+#include "board/processor/local_access.h"
+#include "board/processor/memory.h"
 
 namespace board {
 

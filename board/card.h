@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "board/clock.h"
+#include "board/processor/clock.h"
 
 namespace board {
 

@@ -5,7 +5,7 @@
 #include "bsp/i2c.h"
 #include "bsp/pcie_switch.h"
 #include "bsp/tod.h"
-#include "fs/flash.h"
+#include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"

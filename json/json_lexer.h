@@ -1,7 +1,7 @@
 // Splits a JSON text into tokens, taken from a stream or from a string. There is one token at a time: who
 // needs it after the next one is read copies it.
 #pragma once
-#include "fs/stream_buf.h"
+#include "fs/streams/stream_buf.h"
 #include "lib/util/types.h"
 
 namespace mv {

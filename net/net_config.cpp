@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/flash.h"
+#include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "net/ifmgr.h"
 #include "net/net_lock.h"

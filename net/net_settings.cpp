@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/nvcfg.h"
+#include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "net/net_config.h"
 #include "zyk/kprintf.h"

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/stream_buf.h"
+#include "fs/streams/stream_buf.h"
 #include "lib/util/format.h"
 #include "lib/util/text.h"
 

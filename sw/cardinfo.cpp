@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/flash.h"
+#include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "sw/sdi/fpga_capabilities.h"
 #include "zyk/kprintf.h"

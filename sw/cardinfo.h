@@ -1,7 +1,7 @@
 // Which card this is and what it has: from the boot environment and the table of products, later lowered to
 // what the FPGAs report. board_identity_init comes before all else here.
 #pragma once
-#include "lib/util/kobu.h"
+#include "lib/util/images/kobu.h"
 #include "lib/util/types.h"
 
 namespace mv {

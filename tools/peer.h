@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "board/core_link.h"
+#include "board/host/core_link.h"
 
 namespace tools {
 

@@ -1,7 +1,7 @@
 // ATA commands to the device of a channel; only the channel's thread gives them. Each returns 0 or what went
 // wrong: the device's status with its error register above it, or one of the results below.
 #pragma once
-#include "fs/ata.h"
+#include "fs/ata/ata.h"
 #include "zyk/clock.h"
 #include "zyk/timebase.h"
 

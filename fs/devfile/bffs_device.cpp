@@ -1,5 +1,5 @@
-#include "fs/devfile.h"
-#include "fs/flash.h"
+#include "fs/devfile/devfile.h"
+#include "fs/flash/flash.h"
 
 namespace mv {
 

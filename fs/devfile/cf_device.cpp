@@ -1,5 +1,5 @@
-#include "fs/cf_file.h"
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
+#include "fs/media/cf_file.h"
 #include "lib/util/text.h"
 
 namespace mv {

@@ -1,4 +1,4 @@
-#include "fs/archive.h"
+#include "fs/flash/archive.h"
 
 namespace mv {
 

@@ -1,4 +1,4 @@
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
 
 #include <cstring>
 

@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"

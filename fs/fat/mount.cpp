@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "fs/fat/directory.h"
-#include "fs/media.h"
+#include "fs/media/media.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "zyk/kprintf.h"

@@ -1,7 +1,7 @@
 #include <assert.h>
 
 #include "fs/fat/volume.h"
-#include "fs/media.h"
+#include "fs/media/media.h"
 #include "lib/util/number.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 // What the parts of the FAT code share: sectors, the allocation table, a file's cluster buffer and directory
 // entries. A failed read or write of the table stops what needs it, so nothing is built on unread data.
 #pragma once
-#include "fs/fatfs.h"
+#include "fs/fat/fatfs.h"
 #include "net/netutil.h"
 
 namespace mv {

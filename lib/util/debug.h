@@ -1,6 +1,6 @@
 // Aids for a developer at the console: ways to stop the system on purpose, and a trace that is off at start.
 #pragma once
-#include "lib/util/mlog.h"
+#include "lib/util/log/mlog.h"
 
 namespace mv {
 

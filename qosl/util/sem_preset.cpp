@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "lib/util/hex_text.h"
-#include "lib/util/mlog.h"
+#include "lib/util/log/mlog.h"
 #include "lib/util/number.h"
 #include "qosl/writer.h"
 #include "zyk/clock.h"

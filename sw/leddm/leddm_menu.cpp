@@ -1,7 +1,7 @@
 #include "sw/leddm/leddm_menu.h"
 
 #include "bsp/board_support.h"
-#include "sw/default_layouts.h"
+#include "sw/app/default_layouts.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"
 #include "zyk/panic.h"

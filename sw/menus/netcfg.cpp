@@ -1,6 +1,6 @@
 #include "sw/menus/netcfg.h"
 
-#include "fs/nvcfg.h"
+#include "fs/settings/nvcfg.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "net/ifmgr.h"

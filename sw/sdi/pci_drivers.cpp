@@ -1,7 +1,7 @@
 #include "sw/sdi/pci_drivers.h"
 
-#include "fs/media.h"
-#include "fs/sii0680.h"
+#include "fs/ata/sii0680.h"
+#include "fs/media/media.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/kprintf.h"

@@ -4,7 +4,7 @@
 
 #include <csignal>
 
-#include "board/bus.h"
+#include "board/processor/bus.h"
 #include "zyk/clock.h"
 
 namespace mv {

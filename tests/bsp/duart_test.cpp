@@ -1,6 +1,6 @@
 #include "bsp/duart.h"
 
-#include "board/duart.h"
+#include "board/chips/duart.h"
 #include "bsp/uart.h"
 #include "tests/support/serial_test.h"
 #include "zyk/clock.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "board/clock.h"
-#include "board/i2c.h"
+#include "board/chips/i2c.h"
+#include "board/processor/clock.h"
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"

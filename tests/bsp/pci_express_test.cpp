@@ -4,8 +4,8 @@
 #include <map>
 #include <sstream>
 
-#include "board/fpga.h"
-#include "board/pci_tree.h"
+#include "board/chips/pci_tree.h"
+#include "board/fpga/fpga.h"
 #include "tests/support/host.h"
 #include "tests/support/pci_test.h"
 #include "zyk/clock.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "board/pci_function.h"
+#include "board/chips/pci_function.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

@@ -4,7 +4,7 @@
 
 #include <ctime>
 
-#include "board/bus.h"
+#include "board/processor/bus.h"
 #include "tests/support/power.h"
 #include "zyk/clock.h"
 

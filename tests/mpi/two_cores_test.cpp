@@ -2,8 +2,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "board/core_link.h"
 #include "board/door.h"
+#include "board/host/core_link.h"
 #include "lib/util/bytes.h"
 #include "mpi/shm.h"
 #include "tests/support/power.h"

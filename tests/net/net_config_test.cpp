@@ -1,6 +1,6 @@
 #include "net/net_config.h"
 
-#include "fs/nvcfg.h"
+#include "fs/settings/nvcfg.h"
 #include "net/ifmgr.h"
 #include "net/net_lock.h"
 #include "tests/support/card_flash.h"

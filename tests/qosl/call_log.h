@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "fs/stream_buf.h"
+#include "fs/streams/stream_buf.h"
 #include "qosl/parser.h"
 #include "qosl/semantic.h"
 #include "qosl/writer.h"

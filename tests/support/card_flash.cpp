@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "board/flash.h"
-#include "fs/archive.h"
-#include "fs/flash.h"
-#include "fs/nvcfg.h"
+#include "board/chips/flash.h"
+#include "fs/flash/archive.h"
+#include "fs/flash/flash.h"
+#include "fs/settings/nvcfg.h"
 
 namespace mv {
 

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "fs/file_sys_handler.h"
-#include "fs/ioxpt.h"
-#include "fs/media.h"
-#include "fs/sii0680.h"
+#include "fs/ata/sii0680.h"
+#include "fs/media/file_sys_handler.h"
+#include "fs/media/ioxpt.h"
+#include "fs/media/media.h"
 
 namespace mv {
 

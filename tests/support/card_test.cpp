@@ -6,8 +6,8 @@
 #include <csignal>
 #include <cstdio>
 
+#include "board/chips/duart.h"
 #include "board/door.h"
-#include "board/duart.h"
 #include "zyk/timebase.h"
 
 namespace mv {

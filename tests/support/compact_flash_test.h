@@ -1,8 +1,8 @@
 // A card test with a CompactFlash card in the slot, a FAT volume on an image file, reached through its
 // controller.
 #pragma once
-#include "board/ata_controller.h"
-#include "fs/file_sys_handler.h"
+#include "board/chips/ata_controller.h"
+#include "fs/media/file_sys_handler.h"
 #include "tests/support/card_slot.h"
 #include "tests/support/fat_test.h"
 

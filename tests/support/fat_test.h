@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "fs/fatfs.h"
+#include "fs/fat/fatfs.h"
 #include "tests/support/card_test.h"
 #include "tests/support/memory_medium.h"
 

@@ -1,7 +1,7 @@
 #include "tests/support/hardware_test.h"
 
-#include "board/card_folder.h"
-#include "board/rule_registers.h"
+#include "board/fpga/rule_registers.h"
+#include "board/host/card_folder.h"
 #include "bsp/cpld.h"
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
 
 namespace mv {
 

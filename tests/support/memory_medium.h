@@ -3,7 +3,7 @@
 #pragma once
 #include <string>
 
-#include "fs/media.h"
+#include "fs/media/media.h"
 
 namespace mv {
 

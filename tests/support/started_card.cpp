@@ -1,10 +1,10 @@
 #include "tests/support/started_card.h"
 
-#include "board/card_folder.h"
+#include "board/host/card_folder.h"
 #include "bsp/board_support.h"
 #include "mpi/mpi.h"
+#include "sw/app/init_main.h"
 #include "sw/cardinfo.h"
-#include "sw/init_main.h"
 #include "zyk/kernel.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 #include "sw/card_status.h"
 
-#include "board/fpga.h"
-#include "board/spartan.h"
+#include "board/fpga/fpga.h"
+#include "board/fpga/spartan.h"
 #include "sw/sdi/temperatures.h"
 #include "sw/tav_sfp_hardware.h"
 #include "tests/support/hardware_test.h"

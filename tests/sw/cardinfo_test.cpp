@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "sw/sdi/fpga_capabilities.h"
 #include "tests/support/hardware_test.h"
 

@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "board/spartan.h"
+#include "board/fpga/spartan.h"
 #include "sw/sdi/spartan_words.h"
 #include "tests/support/hardware_test.h"
 

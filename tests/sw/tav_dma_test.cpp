@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "bsp/dma.h"
 #include "tests/support/hardware_test.h"
 #include "tests/support/threads.h"

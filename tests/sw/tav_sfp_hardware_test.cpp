@@ -1,7 +1,7 @@
 #include "sw/tav_sfp_hardware.h"
 
-#include "board/pluggable_modules.h"
-#include "board/spartan.h"
+#include "board/chips/pluggable_modules.h"
+#include "board/fpga/spartan.h"
 #include "sw/retimers.h"
 #include "tests/support/hardware_test.h"
 

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "board/cpu.h"
+#include "board/processor/cpu.h"
 #include "tests/support/card_test.h"
 #include "zyk/mm.h"
 

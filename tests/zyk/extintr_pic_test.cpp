@@ -1,6 +1,6 @@
 #include "zyk/extintr_pic.h"
 
-#include "board/mpic.h"
+#include "board/chips/mpic.h"
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"

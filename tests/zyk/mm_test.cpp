@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "board/bus.h"
+#include "board/processor/bus.h"
 #include "tests/support/card_test.h"
 #include "zyk/pmem.h"
 

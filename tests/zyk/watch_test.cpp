@@ -1,7 +1,7 @@
 // The data breakpoint: accesses are logged with their operands and performed.
 #include <cstdio>
 
-#include "board/cpu.h"
+#include "board/processor/cpu.h"
 #include "tests/support/card_test.h"
 #include "zyk/exception.h"
 

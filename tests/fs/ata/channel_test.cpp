@@ -2,7 +2,7 @@
 #include <fstream>
 
 #include "fs/ata/commands.h"
-#include "fs/sii0680.h"
+#include "fs/ata/sii0680.h"
 #include "lib/util/bytes.h"
 #include "tests/support/compact_flash_test.h"
 #include "tests/support/threads.h"

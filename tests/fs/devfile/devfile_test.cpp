@@ -1,7 +1,7 @@
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
 
-#include "fs/archive.h"
-#include "fs/flash.h"
+#include "fs/flash/archive.h"
+#include "fs/flash/flash.h"
 #include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "tests/support/memory_card.h"

@@ -1,8 +1,8 @@
-#include "fs/file_stream.h"
+#include "fs/streams/file_stream.h"
 
 #include <random>
 
-#include "lib/util/log_file.h"
+#include "lib/util/log/log_file.h"
 #include "tests/support/card_test.h"
 #include "tests/support/memory_card.h"
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <map>
 
-#include "fs/devfile.h"
+#include "fs/devfile/devfile.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 

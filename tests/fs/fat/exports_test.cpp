@@ -1,5 +1,5 @@
 // Exports of NFS servers as mounted file systems, with a client that keeps its files here.
-#include "fs/file_sys_handler.h"
+#include "fs/media/file_sys_handler.h"
 #include "tests/support/fat_test.h"
 
 namespace mv {

@@ -1,4 +1,4 @@
-#include "fs/file_sys_handler.h"
+#include "fs/media/file_sys_handler.h"
 
 #include "tests/support/fat_test.h"
 #include "tests/support/threads.h"

@@ -1,6 +1,6 @@
 #include "lib/util/anim_curve.h"
 
-#include "board/clock.h"
+#include "board/processor/clock.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

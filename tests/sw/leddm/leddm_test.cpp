@@ -1,7 +1,7 @@
 // The card's edge as a person meets it: eight characters of light and three buttons.
 #include "sw/leddm/leddm.h"
 
-#include "board/spartan.h"
+#include "board/fpga/spartan.h"
 #include "bsp/board_support.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"

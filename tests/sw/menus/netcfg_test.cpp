@@ -1,7 +1,7 @@
 #include "sw/menus/netcfg.h"
 
-#include "board/flash.h"
-#include "fs/nvcfg.h"
+#include "board/chips/flash.h"
+#include "fs/settings/nvcfg.h"
 #include "net/ifmgr.h"
 #include "net/net_config.h"
 #include "tests/support/card_flash.h"

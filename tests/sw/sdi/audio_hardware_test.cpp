@@ -1,6 +1,6 @@
 #include "sw/sdi/audio_hardware.h"
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "sw/tav_dma.h"
 #include "tests/support/hardware_test.h"
 

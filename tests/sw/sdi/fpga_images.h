@@ -1,8 +1,8 @@
 // A card with images for its FPGAs in the flash and none loaded yet.
 #pragma once
-#include "fs/devfile.h"
-#include "fs/file_sys_handler.h"
-#include "fs/ioxpt.h"
+#include "fs/devfile/devfile.h"
+#include "fs/media/file_sys_handler.h"
+#include "fs/media/ioxpt.h"
 #include "tests/support/card_flash.h"
 #include "tests/support/hardware_test.h"
 

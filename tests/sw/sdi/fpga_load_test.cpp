@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "board/cpld.h"
-#include "board/spartan.h"
+#include "board/chips/cpld.h"
+#include "board/fpga/spartan.h"
 #include "bsp/cpld.h"
 #include "bsp/spartan.h"
-#include "fs/ecompbuf.h"
+#include "fs/streams/ecompbuf.h"
 #include "tests/sw/sdi/fpga_images.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 #include "sw/sdi/fpga_start.h"
 
-#include "board/fpga.h"
-#include "board/pci_tree.h"
+#include "board/chips/pci_tree.h"
+#include "board/fpga/fpga.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/sw/sdi/fpga_images.h"
 

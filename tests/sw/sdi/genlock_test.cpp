@@ -1,6 +1,6 @@
 #include "sw/sdi/genlock.h"
 
-#include "board/spartan.h"
+#include "board/fpga/spartan.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

@@ -1,6 +1,6 @@
 #include "sw/sdi/interlinks.h"
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"
 

@@ -1,7 +1,7 @@
 #include "sw/sdi/spartan_words.h"
 
-#include "board/fpga.h"
-#include "board/spartan.h"
+#include "board/fpga/fpga.h"
+#include "board/fpga/spartan.h"
 #include "sw/qb204_hardware.h"
 #include "tests/support/hardware_test.h"
 

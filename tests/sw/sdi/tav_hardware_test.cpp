@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"

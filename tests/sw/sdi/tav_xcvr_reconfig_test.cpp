@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "sw/cardinfo.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"

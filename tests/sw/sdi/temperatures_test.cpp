@@ -1,6 +1,6 @@
 #include "sw/sdi/temperatures.h"
 
-#include "board/fpga.h"
+#include "board/fpga/fpga.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

@@ -1,0 +1,11 @@
+// The processor's DMA controller: four channels that move blocks between memory and the FPGAs. Memory gets
+// every byte as it is; a register's value is a 64-bit number in memory, as the processor would have read it.
+#pragma once
+#include "board/processor/device.h"
+
+namespace board {
+
+Device& dma();
+void dma_start_chain();  // the one that channel 0 has ready: an FPGA starts it
+
+}  // namespace board

@@ -1,0 +1,15 @@
+// The two serial channels. What the firmware sends goes
+// to `output`; keys wait in line until it has read them.
+#pragma once
+#include <functional>
+#include <string_view>
+
+#include "board/processor/device.h"
+
+namespace board {
+
+void duart_output(unsigned channel, std::function<void(char)> output);
+void duart_type(unsigned channel, std::string_view keys);
+Device& duart(unsigned channel);
+
+}  // namespace board

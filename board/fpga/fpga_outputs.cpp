@@ -1,0 +1,82 @@
+#include "board/fpga/fpga_outputs.h"
+
+#include "board/chips/mpic.h"
+#include "board/fpga/fpga.h"
+#include "board/fpga/fpga_design.h"
+#include "board/fpga/fpga_rules.h"
+#include "board/processor/clock.h"
+
+namespace board {
+
+constexpr unsigned BANKS = 2, BLOCKS = 2, WINDOWS = 64;
+
+// ---- Frames
+
+// Bank registers: control has a bit n that acknowledges output n and a bit 32 + n that enables its interrupt.
+enum : uint32_t { CONTROL = 1, PENDING = 2 };
+enum : uint32_t { OUTPUT = 0x8000, OUTPUT_STRIDE = 0x4000, FIELD = 3, DIVIDE_BY_1_001 = 0x11 };
+
+static uint64_t enabled(RuleRegisters& bank) { return bank.written(CONTROL) >> 32; }
+
+static void update_line() {
+    bool up = false;
+    for (unsigned b = 0; b < fpga_banks(); ++b)
+        up |= (fpga_registers(b).shown(PENDING) & enabled(fpga_registers(b))) != 0;
+    constexpr unsigned SOURCE = 11;
+    mpic_set_line(SOURCE, up);
+}
+
+static uint64_t frame_ticks() {
+    return TICKS_PER_S * (fpga_registers(0).shown(OUTPUT | DIVIDE_BY_1_001) & 1 ? 1001 : 1000) / 60'000;
+}
+
+static void end_frame();
+static Event& frame_end() {
+    static auto* const event = new Event(end_frame);
+    return *event;
+}
+static void end_frame() {
+    bool wanted = false;
+    for (unsigned b = 0; b < fpga_banks(); ++b) {
+        RuleRegisters& bank = fpga_registers(b);
+        bank.show(PENDING, (1u << fpga_design().outputs) - 1);
+        for (uint32_t field = OUTPUT | FIELD; field < OUTPUT + BLOCKS * OUTPUT_STRIDE; field += OUTPUT_STRIDE)
+            bank.show(field, bank.shown(field) ^ 1);
+        wanted |= enabled(bank) != 0;
+    }
+    update_line();
+    if (wanted) frame_end().in(frame_ticks());
+}
+
+static void control(RuleRegisters& bank, uint32_t, uint64_t value) {
+    bank.show(PENDING, bank.shown(PENDING) & ~(value & 0xFFFFFFFF));
+    update_line();
+    if (enabled(bank) && !frame_end().scheduled()) frame_end().in(frame_ticks());
+}
+
+// ---- Windows
+
+static OutputWindow windows[BANKS][BLOCKS][WINDOWS];
+OutputWindow fpga_output_window(unsigned bank, unsigned block, unsigned window) {
+    return windows[bank][block][window];
+}
+
+static void take_window(RuleRegisters& bank, uint32_t index, uint64_t window) {
+    const auto reg = [&](uint32_t n) { return uint32_t(bank.written(index + n)); };
+    windows[bank.number][(index - OUTPUT) / OUTPUT_STRIDE][window % WINDOWS] = {
+        .x = uint16_t(reg(1)),
+        .width = uint16_t(reg(1) >> 16),
+        .top = uint16_t(reg(3)),
+        .height = uint16_t(reg(3) >> 16),
+        .page = uint8_t(reg(4) >> 24),
+    };
+}
+
+void fpga_outputs(RuleRegisters& bank) {
+    constexpr uint64_t BUILD_WORD = 1204;
+    constexpr uint32_t WINDOW = 0x14;
+    bank.add({{CONTROL, BUILD_WORD, control}});
+    bank.add({{OUTPUT | FIELD, 0}, {OUTPUT | WINDOW, 0, take_window}}, BLOCKS, OUTPUT_STRIDE);
+}
+
+}  // namespace board

@@ -1,0 +1,19 @@
+// What the registers of the FPGA banks do, a file for each subject. A new subject is a function here, a file
+// of its own and a line in the table in board/fpga/fpga.cpp.
+#pragma once
+#include "board/fpga/rule_registers.h"
+
+namespace board {
+
+void fpga_identity(RuleRegisters& bank);
+void fpga_health(RuleRegisters& bank);
+void fpga_interrupts(RuleRegisters& bank);
+void fpga_outputs(RuleRegisters& bank);
+void fpga_streams(RuleRegisters& bank);  // data ports and encoders
+void fpga_transceivers(RuleRegisters& bank);
+void fpga_indirect_port(RuleRegisters& bank);
+
+// Sub-modules, behind the indirect port
+void fpga_reconfiguration(RuleRegisters& modules);
+
+}  // namespace board

@@ -1,0 +1,28 @@
+#include "board/fpga/rule_registers.h"
+
+namespace board {
+
+void (*on_register_write)(const RuleRegisters&, uint32_t, uint64_t);
+
+void RuleRegisters::add(const std::vector<Rule>& rules, unsigned units, uint32_t stride) {
+    for (unsigned unit = 0; unit < units; ++unit)
+        for (const Rule& rule : rules)
+            _registers[rule.index + unit * stride] = {rule.shown, 0, true, rule.effect};
+}
+
+void RuleRegisters::store(uint32_t index, uint64_t value) {
+    if (on_register_write) on_register_write(*this, index, value);
+    Register& r = _registers[index];
+    r.written = value;
+    if (!r.two_sides) r.shown = value;
+    if (r.effect) r.effect(*this, index, value);
+}
+
+uint64_t RuleRegisters::read(uint64_t offset, unsigned size) {
+    return size == _width ? shown(uint32_t(offset / _width)) : UINT64_MAX;
+}
+void RuleRegisters::write(uint64_t offset, unsigned size, uint64_t value) {
+    if (size == _width) store(uint32_t(offset / _width), value);
+}
+
+}  // namespace board

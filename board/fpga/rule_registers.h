@@ -1,0 +1,52 @@
+// Registers whose behaviour is a table, for the FPGAs. One without a rule remembers the last write. A rule
+// gives a register two sides, as in the chip: what reads find, and what was written, which has the effect
+// that the rule's function gives it. Tests look at either side.
+//     {1, BUILD, acknowledge},  // reads BUILD; a write calls acknowledge(registers, 1, value)
+//     {279, 0xFACE0105},        // reads that until somebody calls show()
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "board/processor/device.h"
+
+namespace board {
+
+class RuleRegisters : public Device {
+  public:
+    using Effect = void (*)(RuleRegisters& registers, uint32_t index, uint64_t value);
+    struct Rule {
+        uint32_t index;
+        uint64_t shown;  // at power-up
+        Effect effect = nullptr;
+    };
+
+    // `number` tells it from its like; `width` is the size of a register in bytes.
+    RuleRegisters(unsigned number, unsigned width) : number(number), _width(width) {}
+    // Several units of one kind have the same rules, and their registers lie `stride` apart.
+    void add(const std::vector<Rule>& rules, unsigned units = 1, uint32_t stride = 0);
+
+    void show(uint32_t index, uint64_t value) { _registers[index].shown = value; }
+    uint64_t shown(uint32_t index) { return _registers[index].shown; }
+    uint64_t written(uint32_t index) { return _registers[index].written; }
+    void store(uint32_t index, uint64_t value);
+
+    // Other widths than a whole register's find nobody.
+    uint64_t read(uint64_t offset, unsigned size) override;
+    void write(uint64_t offset, unsigned size, uint64_t value) override;
+
+    const unsigned number;
+
+  private:
+    struct Register {
+        uint64_t shown = 0, written = 0;
+        bool two_sides = false;
+        Effect effect = nullptr;
+    };
+    const unsigned _width;
+    std::unordered_map<uint32_t, Register> _registers;
+};
+
+// The writes to all such registers, while a test listens: called before a write takes effect.
+extern void (*on_register_write)(const RuleRegisters& registers, uint32_t index, uint64_t value);
+
+}  // namespace board

@@ -1,0 +1,102 @@
+#include "board/host/core_link.h"
+
+#include <fcntl.h>
+#include <linux/futex.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+
+namespace board {
+
+struct alignas(4096) CoreLink::Registers {  // in front of the window, in the same file
+    std::atomic<uint64_t> message[4];       // with FULL until it is read
+    std::atomic<uint32_t> enabled, changes, joined;
+};
+constexpr uint64_t FULL = uint64_t(1) << 32;
+
+static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
+
+[[noreturn]] static void fail(const std::string& what) {
+    std::perror(what.c_str());
+    std::exit(2);
+}
+
+// A fresh window is a new file: a process that is still about from before keeps the old one to itself.
+static int open_file(const std::string& folder, CoreLink::Start start, size_t bytes) {
+    const std::string name = file_of(folder), made = name + ".new";
+    if (start != CoreLink::FRESH) {
+        const int file = open(name.c_str(), O_RDWR);
+        if (file < 0) fail(name);
+        return file;
+    }
+    const int file = open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0666);
+    if (file < 0 || ftruncate(file, off_t(bytes)) != 0 || rename(made.c_str(), name.c_str()) != 0) fail(name);
+    return file;
+}
+
+// A place that nothing else is near to: a wild 32-bit offset into the window is seen at once.
+static void* lonely_place(size_t bytes) {
+    constexpr size_t REACH = size_t(1) << 32;
+    const int kind = MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE;
+    void* room = mmap(nullptr, REACH + bytes + REACH, PROT_NONE, kind, -1, 0);
+    if (room == MAP_FAILED) fail("The shared window");
+    return static_cast<uint8_t*>(room) + REACH;
+}
+
+CoreLink::CoreLink(const std::string& folder, Start start) {
+    constexpr size_t size = sizeof(Registers) + BYTES;
+    const int file = folder.empty() ? -1 : open_file(folder, start, size);
+    const int kind = MAP_SHARED | MAP_FIXED | MAP_NORESERVE | (file < 0 ? MAP_ANONYMOUS : 0);
+    void* place = mmap(lonely_place(size), size, PROT_READ | PROT_WRITE, kind, file, 0);
+    if (place == MAP_FAILED) fail("The shared window");
+    if (file >= 0) close(file);
+    _registers = static_cast<Registers*>(place);
+    _memory = reinterpret_cast<uint8_t*>(_registers + 1);
+    if (start == JOIN) {
+        _registers->joined = 1;
+        changed();
+    }
+}
+
+bool CoreLink::joined() const { return _registers->joined; }
+bool CoreLink::exists(const std::string& folder) { return access(file_of(folder).c_str(), R_OK | W_OK) == 0; }
+
+void CoreLink::message_write(unsigned slot, uint32_t value) {
+    _registers->message[slot] = FULL | value;
+    changed();
+}
+
+uint32_t CoreLink::message_read(unsigned slot) {
+    const uint64_t message = _registers->message[slot].fetch_and(~FULL);
+    changed();
+    return uint32_t(message);
+}
+
+uint32_t CoreLink::message_status() const {
+    uint32_t status = 0;
+    for (unsigned slot = 0; slot < 4; ++slot) status |= uint32_t(_registers->message[slot] >> 32) << slot;
+    return status;
+}
+uint32_t CoreLink::message_enabled() const { return _registers->enabled; }
+void CoreLink::message_enable(uint32_t slots) {
+    _registers->enabled = slots;
+    changed();
+}
+
+void CoreLink::changed() {
+    ++_registers->changes;
+    syscall(SYS_futex, &_registers->changes, FUTEX_WAKE, INT32_MAX, nullptr, nullptr, 0);
+    if (on_change) on_change();
+}
+
+uint32_t CoreLink::changes() const { return _registers->changes; }
+void CoreLink::wait_for_change(uint32_t seen, uint32_t microseconds) const {
+    const timespec limit{microseconds / 1'000'000, microseconds % 1'000'000 * 1000L};
+    syscall(SYS_futex, &_registers->changes, FUTEX_WAIT, seen, &limit, nullptr, 0);
+}
+
+}  // namespace board

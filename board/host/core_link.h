@@ -1,0 +1,55 @@
+// What the card's two cores have in common: the shared window of memory and the four message registers. Each
+// core may be a process of its own, which maps the same file of the card's folder. Programs that play a core
+// without being a card use a CoreLink alone.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "board/processor/device.h"
+
+namespace board {
+
+class CoreLink {
+  public:
+    static constexpr uint32_t ADDRESS = 0xD0000000, BYTES = 0x06100000;
+
+    enum Start {
+        FRESH,  // an empty window, as after power-up
+        KEEP,   // the one that is there, for the next program of the same core
+        JOIN,   // the same for the other core's
+    };
+    // Without a folder the window belongs to this process and those that it forks. A window that can't be
+    // had stops the program; one that may be missing is asked for with `exists`.
+    CoreLink(const std::string& folder, Start start);
+    static bool exists(const std::string& folder);
+
+    uint8_t* memory() { return _memory; }
+
+    // The message registers: core 0 receives slots 0 and 2, core 1 slots 1 and 3.
+    void message_write(unsigned slot, uint32_t value);  // sets the slot's status bit
+    uint32_t message_read(unsigned slot);               // clears it
+    uint32_t message_status() const;
+    uint32_t message_enabled() const;
+    void message_enable(uint32_t slots);
+
+    // Any of these calls, by any process, is a change. Waits until there was one since `seen` was read.
+    uint32_t changes() const;
+    void wait_for_change(uint32_t seen, uint32_t microseconds) const;
+    std::function<void()> on_change;  // called for this object's own changes
+    bool joined() const;              // another process has come
+
+  private:
+    struct Registers;
+    void changed();
+
+    uint8_t* _memory;
+    Registers* _registers;
+};
+
+CoreLink& core_link();  // the card's own
+Device& shared_window();
+Device& message_registers();
+bool message_registers_look();  // true when they have changed; what other processes do is seen here
+
+}  // namespace board

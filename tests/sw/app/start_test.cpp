@@ -1,0 +1,113 @@
+// The whole program that ./run starts, and the whole start-up in a test's own process.
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+
+#include "fs/settings/nvcfg.h"
+#include "sw/app/init_main.h"
+#include "tests/support/host.h"
+#include "tests/support/started_card.h"
+
+namespace mv {
+
+class CardProgram : public PowerTest {
+  protected:
+    // What the console shows.
+    std::string run(const std::string& options) {
+        const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../card";
+        return host(program.string() + " --fast --seconds 60 --card " + card.folder + " " + options, "",
+                    &exit_code);
+    }
+
+    int exit_code = -1;
+};
+
+// Addresses and times differ from build to build and from card to card.
+static std::string masked(std::string text) {
+    static constexpr struct {
+        const char *what, *mask;
+    } masks[] = {{R"(\b(0x[0-9a-f]{5,8}|[0-9a-f]{8})\b)", "########"},
+                 {R"([ \d]\d:\d\d:\d\d\.\d{6})", "hh:mm:ss.uuuuuu"},
+                 {R"(20\d\d-\d\d-\d\d \d\d:\d\d:\d\d)", "yyyy-mm-dd hh:mm:ss"}};
+    for (const auto& m : masks) text = std::regex_replace(text, std::regex(m.what), m.mask);
+    return text;
+}
+
+TEST_F(CardProgram, StartsWithTheStoredText) {
+    const std::string stored = STORED_CONSOLE, shown = std::filesystem::absolute("console.txt");
+    std::ofstream(shown) << masked(run("--stop-at ' Date: '")) << "\n";
+    EXPECT_EQ(exit_code, 0);
+    EXPECT_EQ(std::system(("diff -u " + stored + " " + shown).c_str()), 0)
+        << "If the change is meant: cp " << shown << " " << stored;
+}
+
+struct Start {
+    const char *options, *shown, *not_shown;
+};
+static void PrintTo(const Start& s, std::ostream* out) { *out << s.options; }
+class Starts : public CardProgram, public testing::WithParamInterface<Start> {};
+
+TEST_P(Starts, AsItsSwitchesAndArgumentsSay) {
+    const std::string text = run(GetParam().options);
+    EXPECT_EQ(exit_code, 0) << text;
+    EXPECT_NE(text.find(GetParam().shown), std::string::npos) << text;
+    EXPECT_EQ(text.find(GetParam().not_shown), std::string::npos) << text;
+}
+INSTANTIATE_TEST_SUITE_P(
+    , Starts,
+    testing::Values(
+        Start{"--product 8 --stop-at ' Date: '", "found an FPGA[1]", "reset NV settings"},
+        Start{"--product 10 --stop-at ' Date: '", "found an FPGA[0]", "found an FPGA[1]"},
+        Start{
+            "--dip 9 --stop-at '- Safe Mode'",
+            "dip=0x9\n\n\n\tWARNING: DIP SWITCHES CONFIGURED FOR ALL SETTINGS NV ERASE\n\nPlease using Linux",
+            "Loading FPGA(s)"},
+        Start{"--dip 10 --stop-at '- Safe Mode'", "CONFIGURED FOR LOW LEVEL NV ERASE\n", "Loading FPGA(s)"},
+        Start{"--dip 14 --stop-at '- Safe Mode'", "CONFIGURED FOR HIGH LEVEL NV ERASE\n", "Loading FPGA(s)"},
+        Start{"--dip 8 --stop-at ' Date: '", "dip=0x8\nLoading FPGA(s)", "WARNING"},
+        Start{"--arg nvreset1 --arg NvReset --stop-at ' Date: '", "reset NV settings\nNV settings reset\n",
+              "WARNING"},
+        Start{"--arg nvreset1 --stop-at 'NV Storage'", "1. nvreset1\n", "reset NV settings"}));
+
+TEST_F(CardProgram, StartsAgainAfterAPanic) {
+    run("--stop-at A");
+    std::filesystem::resize_file(card.folder + "/flash", 0x40000);  // no archive
+    const std::string text = run("--seconds 4");
+    EXPECT_EQ(exit_code, 1);
+    const char* expected[] = {"7170SP BSP\n",
+                              "kobu_init failed\n",
+                              "Using default revision '1.0.0dev1'\n",
+                              "Loading Spartan FPGA...\n",
+                              "panic[init]: abort\n",
+                              "ID NAME             S REASON",
+                              " init             R",
+                              "STACK TRACEBACK:\n",
+                              "END OF LINE\n",
+                              "7170SP BSP\n",
+                              "panic[init]: abort\n"};
+    size_t at = 0;
+    for (const char* line : expected) {
+        at = text.find(line, at);
+        ASSERT_NE(at, std::string::npos) << "No " << line << "in:\n" << text;
+        at += strlen(line);
+    }
+}
+
+TEST_F(StartedCard, KeepsItsSettingsUntilTheyAreReset) {
+    static constexpr u32 VALUE = 0x12345678;
+    start([] {
+        EXPECT_EQ(nvcfg_store(77, &VALUE, sizeof VALUE), 0);
+        nvcfg_flush();
+    });
+    auto read = [] {
+        u32 value = 0;
+        nvcfg_read(77, &value, sizeof value);
+        return value;
+    };
+    start([&] { EXPECT_EQ(read(), VALUE); });
+    nv_reset_requested = 1;
+    start([&] { EXPECT_EQ(read(), 0u); });
+}
+
+}  // namespace mv
