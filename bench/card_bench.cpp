@@ -10,6 +10,7 @@
 #include "board/chips/ata_controller.h"
 #include "fs/media/file_sys_handler.h"
 #include "tests/support/card_slot.h"
+#include "tests/support/host.h"
 
 namespace mv {
 namespace {
@@ -20,10 +21,6 @@ fs_handle file;
 
 const std::string folder = "/tmp/card_bench", big = folder + "/big",
                   mcopy = "mcopy -o -i " + folder + "/theirs ";
-
-void host(const std::string& command) {
-    if (std::system(command.c_str())) std::abort();
-}
 
 void mount() {
     if (static bool mounted; std::exchange(mounted, true)) return;

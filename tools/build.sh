@@ -1,28 +1,55 @@
 #!/bin/bash
-# Installs what this machine misses and builds: tools/build.sh FOLDER TARGET... [-DOPTION=VALUE...]
-# ./run, ./test and .ci/run all build through this script; the package list below is the only one.
+# Installs what this machine misses and builds: tools/build.sh FOLDER TARGET...
+#     run     the optimised programs
+#     test    programs and tests with the sanitizers
+#     bench   programs, tests and bench/, optimised
+# ./run, ./test and .ci/run all build through this script; the package lists below are the only ones.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
-packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev pciutils fonts-open-sans dosfstools mtools jq srecord)
-installed=$(dpkg-query -W -f '${db:Status-Status}\n' "${packages[@]}" 2>/dev/null | grep -cx installed || true)
-if [ "$installed" -lt ${#packages[@]} ]; then
-    echo "Installing ${packages[*]}"
+for_running=(
+    g++ cmake ninja-build
+    libfreetype-dev libicu-dev libpng-dev libbz2-dev libfdt-dev
+    fonts-open-sans fonts-dejavu-core
+    dosfstools mtools srecord
+    device-tree-compiler u-boot-tools bzip2 binutils-powerpc-linux-gnu
+)
+for_testing=(
+    libgtest-dev
+    pciutils jq netpbm tshark tzdata
+    libcairo2-dev libzvbi-dev libslirp-dev
+)
+for_measuring_and_ci=(
+    libbenchmark-dev libpixman-1-dev
+    g++-powerpc-linux-gnu
+)
+
+if [ "$(uname -m)" != x86_64 ]; then
+    echo "The virtual card needs an x86-64 host, and this one is $(uname -m)." >&2
+    exit 1
+fi
+
+folder=build/$1 options=() packages=("${for_running[@]}")
+case $1 in
+    test) packages+=("${for_testing[@]}") options+=(-DSANITIZE=ON -DTESTS=ON) ;;
+    bench) packages+=("${for_testing[@]}" "${for_measuring_and_ci[@]}") options+=(-DTESTS=ON -DBENCH=ON) ;;
+esac
+
+missing=()
+installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' "${packages[@]}" 2>/dev/null || true)
+for package in "${packages[@]}"; do
+    grep -qxF "installed $package" <<<"$installed" || missing+=("$package")
+done
+if [ ${#missing[@]} -gt 0 ]; then
+    echo "Installing ${missing[*]}"
     as_root=$([ "$(id -u)" = 0 ] || echo sudo)
     $as_root apt-get -qq update
     $as_root env DEBIAN_FRONTEND=noninteractive \
-        apt-get -qq install -y --no-install-recommends "${packages[@]}" >/dev/null
+        apt-get -qq install -y --no-install-recommends "${missing[@]}" >/dev/null
 fi
 
-folder=build/$1 targets=() options=()
-for word in "${@:2}"; do
-    case $word in
-        -D*) options+=("$word") ;;
-        *) targets+=("$word") ;;
-    esac
-done
 if [ ! -e "$folder/build.ninja" ]; then
     echo "Building in $folder for the first time"
     cmake -G Ninja -S . -B "$folder" "${options[@]}" >/dev/null
 fi
-ninja --quiet -C "$folder" "${targets[@]}" 2>&1 | sed '/^-- /d; /no work to do/d'
+ninja --quiet -C "$folder" "${@:2}" 2>&1 | sed '/^-- /d; /no work to do/d'

@@ -11,8 +11,11 @@ std::string host(const std::string& command, const std::string& input, int* exit
     FILE* const file = tmpfile();
     fwrite(input.data(), 1, input.size(), file);
     fflush(file);
-    const std::string streams = "exec 2>&1 </dev/fd/" + std::to_string(fileno(file)) + "\n";
-    FILE* const pipe = popen((streams + command).c_str(), "r");
+    const std::string setup =
+        "PATH=$PATH:/usr/sbin:/sbin\n"  // where only root looks, and mkfs.fat lies
+        "exec 2>&1 </dev/fd/" +
+        std::to_string(fileno(file)) + "\n";
+    FILE* const pipe = popen((setup + command).c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
     const int status = pclose(pipe);
@@ -21,6 +24,9 @@ std::string host(const std::string& command, const std::string& input, int* exit
     EXPECT_TRUE(exit_code || status == 0) << command << "\n" << output;
     return output;
 }
+
+std::string source_path(const std::string& name) { return SOURCE_FOLDER "/" + name; }
+std::string build_path(const std::string& name) { return BUILD_FOLDER "/" + name; }
 
 std::string new_folder() {
     std::string path = testing::TempDir() + "card-XXXXXX";

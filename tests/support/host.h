@@ -8,6 +8,8 @@ namespace mv {
 // succeeds; one that may fail has its exit code asked for.
 std::string host(const std::string& command, const std::string& input = "", int* exit_code = nullptr);
 
-std::string new_folder();  // a temporary one, which its user removes
+std::string source_path(const std::string& name);  // of a file of the repository
+std::string build_path(const std::string& name);   // of what the build has made, such as "card"
+std::string new_folder();                          // a temporary one, which its user removes
 
 }  // namespace mv

@@ -15,8 +15,7 @@ class CardProgram : public PowerTest {
   protected:
     // What the console shows.
     std::string run(const std::string& options) {
-        const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../card";
-        return host(program.string() + " --fast --seconds 60 --card " + card.folder + " " + options, "",
+        return host(build_path("card") + " --fast --seconds 60 --card " + card.folder + " " + options, "",
                     &exit_code);
     }
 
@@ -35,7 +34,8 @@ static std::string masked(std::string text) {
 }
 
 TEST_F(CardProgram, StartsWithTheStoredText) {
-    const std::string stored = STORED_CONSOLE, shown = std::filesystem::absolute("console.txt");
+    const std::string stored = source_path("tests/sw/app/console.txt"),
+                      shown = std::filesystem::absolute("console.txt");
     std::ofstream(shown) << masked(run("--stop-at ' Date: '")) << "\n";
     EXPECT_EQ(exit_code, 0);
     EXPECT_EQ(std::system(("diff -u " + stored + " " + shown).c_str()), 0)
