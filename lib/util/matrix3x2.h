@@ -14,6 +14,8 @@ struct Matrix3x2 {
     float m3, m4, m5;
 };
 
+constexpr Matrix3x2 Matrix3x2_identity = {1, 0, 0, 0, 1, 0};
+
 void Matrix3x2_multiply(Matrix3x2* out, const Matrix3x2& a, const Matrix3x2& b);  // b applies first
 FloatPoint Matrix3x2_apply(const Matrix3x2& m, FloatPoint p);
 void Matrix3x2_scale(Matrix3x2* out, float s);

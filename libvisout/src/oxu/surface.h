@@ -1,0 +1,24 @@
+// A picture in memory: what is drawn into, a bitmap, a glyph. It owns nothing. Pixels are Colour words, or
+// one byte of coverage each in a mask. The pitch counts bytes, except where a function says that it takes
+// pixels.
+#pragma once
+#include "libvisout/src/oxu/colour.h"
+
+namespace mv {
+
+struct Point {
+    s32 x, y;
+    bool operator==(const Point&) const = default;
+};
+
+struct Size {
+    s32 w, h;
+    bool operator==(const Size&) const = default;
+};
+
+struct surface_t {
+    s32 width, height, pitch;
+    void* pixels;
+};
+
+}  // namespace mv
