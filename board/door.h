@@ -153,6 +153,12 @@ struct stack_frame {
 };
 bool frame_next(stack_frame* frame);  // to back_chain; false when that is no older frame of this stack
 
+struct jump_place {  // the registers that calls preserve
+    uint64_t registers[8];
+};
+[[gnu::returns_twice]] int jump_mark(jump_place* place) asm("jump_mark");  // 0, or the value of jump_to
+[[noreturn]] void jump_to(const jump_place* place, int value);
+
 // ---- The program image
 uint32_t image_readonly_end();  // end of code and read-only data
 uint32_t image_end();           // memory from here on is page memory

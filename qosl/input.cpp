@@ -19,7 +19,7 @@ bool QoslLineInput::refill() {
 token_t* QoslLineInput::nextToken() {
     do {
         _readPos = qosl_skip(position, _readPos, _endPos);
-    } while (_endPos - _readPos < QOSL_LONGEST_TOKEN && refill());
+    } while (u32(_endPos - _readPos) < QOSL_LONGEST_TOKEN && refill());
     const int consumed = qosl_lex(position, _readPos, u32(_endPos - _readPos), &_token);
     if (consumed > 0) _readPos += consumed;
     return &_token;

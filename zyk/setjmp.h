@@ -1,15 +1,13 @@
 // A place in a function to come back to, for code that leaves several calls at once. The function that called
 // setjmp must not have returned yet; its changed locals are lost unless volatile.
 #pragma once
-#include "lib/util/types.h"
+#include "board/door.h"
 
 namespace mv {
 
-struct jmp_buf {  // the registers that calls preserve
-    u64 rbx, rbp, r12, r13, r14, r15, stack_pointer, return_address;
-};
+using jmp_buf = jump_place;
 
-[[gnu::returns_twice]] int setjmp(jmp_buf* state) asm("kernel_setjmp");
-[[noreturn]] void longjmp(const jmp_buf* state, int value);  // 0 arrives as 1
+[[gnu::returns_twice]] int setjmp(jmp_buf* state) asm("jump_mark");  // the door's, without a frame in between
+[[noreturn]] inline void longjmp(const jmp_buf* state, int value) { jump_to(state, value ? value : 1); }
 
 }  // namespace mv

@@ -1,4 +1,5 @@
-#include "zyk/setjmp.h"
+// Jumps back to a place in a function that is still running.
+#include "board/door.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
@@ -6,13 +7,13 @@
 static void __asan_handle_no_return() {}
 #endif
 
-extern "C" [[noreturn]] void kernel_jump(const mv::jmp_buf* state, int value);
+extern "C" [[noreturn]] void jump_restore(const door::jump_place* state, int value);
 
 asm(R"(
     .text
-    .globl kernel_setjmp
-    .type kernel_setjmp, @function
-kernel_setjmp:
+    .globl jump_mark
+    .type jump_mark, @function
+jump_mark:
     mov (%rsp), %rdx
     lea 8(%rsp), %rcx
     mov %rbx, (%rdi)
@@ -25,9 +26,9 @@ kernel_setjmp:
     mov %rdx, 56(%rdi)
     xor %eax, %eax
     ret
-    .size kernel_setjmp, . - kernel_setjmp
-    .type kernel_jump, @function
-kernel_jump:
+    .size jump_mark, . - jump_mark
+    .type jump_restore, @function
+jump_restore:
     mov (%rdi), %rbx
     mov 8(%rdi), %rbp
     mov 16(%rdi), %r12
@@ -37,14 +38,10 @@ kernel_jump:
     mov 48(%rdi), %rsp
     mov %esi, %eax
     jmp *56(%rdi)
-    .size kernel_jump, . - kernel_jump
+    .size jump_restore, . - jump_restore
 )");
 
-namespace mv {
-
-void longjmp(const jmp_buf* state, int value) {
+void door::jump_to(const jump_place* place, int value) {
     __asan_handle_no_return();  // the frames in between end here
-    kernel_jump(state, value ? value : 1);
+    jump_restore(place, value);
 }
-
-}  // namespace mv
