@@ -28,11 +28,10 @@ static void print_modes(const ata_softc* ch, const char* whose, const transfer_m
 static void set_device_modes(ata_softc* ch, const transfer_modes& modes) {
     constexpr u8 SET_TRANSFER_MODE = 3;
     auto refused = [ch](int mode) { return ata_set_features(ch, SET_TRANSFER_MODE, 0, 0, u32(mode)); };
-    ch->use_dma = 0;  // which stays so when the device refuses a mode
     if (modes.pio > 0 && refused(modes.pio > 2 ? modes.pio | 0x08 : modes.pio)) return;
     if (modes.mwdma >= 0 && refused(modes.mwdma | 0x20)) return;
-    if (modes.udma >= 0 && refused(modes.udma | 0x40)) return;
-    ch->use_dma = modes.mwdma >= 0 || modes.udma >= 0;
+    ch->use_dma = modes.mwdma >= 0;
+    if (modes.udma >= 0 && !refused(modes.udma | 0x40)) ch->use_dma = 1;
 }
 
 static void reset_bus(ata_softc* ch) {

@@ -24,6 +24,7 @@ static nv_block blocks[2];
 static int active_block, next_block;
 static int nv_file = -1;
 static kmutex_t nv_mutex;
+static bool writes_held;
 static procure_object nv_changed;
 
 // ---- Loading
@@ -171,7 +172,7 @@ static bool nv_write_due(bool force) {
         const mutex_guard guard(&nv_mutex);
         nv_t* p = nv_first_dirty();
         if (!p || (!force && ms_until(nv_time(p)) > 0)) return true;
-        if (!nv_write_here(p) && !nv_switch_blocks()) return false;
+        if (writes_held || (!nv_write_here(p) && !nv_switch_blocks())) return false;
     }
 }
 
@@ -244,6 +245,11 @@ int nv_recall_size(u16 id, void* buffer, int size) {
 }
 
 int nv_recall(u16 id, void* buffer, int size) { return min(nv_recall_size(id, buffer, size), max(size, 0)); }
+
+void nv_hold_writes(bool held) {
+    const mutex_guard guard(&nv_mutex);
+    writes_held = held;
+}
 
 int nv_flush() { return nv_write_due(true) ? 0 : -1; }
 

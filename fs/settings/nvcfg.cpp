@@ -85,7 +85,6 @@ void nvcfg_erase() {
 // how many.
 template <class Fill, class Empty>
 static int copy_blocks(Fill fill, Empty empty) {
-    nv_flush();  // else the blocks could change places meanwhile
     u8 buffer[COPY_PIECE];
     const int d = bf_open("nv");
     bf_seek(d, config.base);
@@ -102,6 +101,7 @@ static int copy_blocks(Fill fill, Empty empty) {
 int nvcfg_export(nvcfg_copy take, void* context) {
     if (!ready) return -1;
     const mutex_guard guard(&nvcfg_mutex);
+    nv_flush();  // else the blocks could change places meanwhile
     return copy_blocks([](int d, u8* buffer, u32 n) { return bf_read(d, buffer, n); },
                        [=](int, u8* buffer, u32 n) { return take(context, n, buffer); });
 }
@@ -109,11 +109,15 @@ int nvcfg_export(nvcfg_copy take, void* context) {
 int nvcfg_import(nvcfg_copy give, void* context) {
     if (!ready) return -1;
     const mutex_guard guard(&nvcfg_mutex);
-    nvcfg_unload();
-    const int result =
-        copy_blocks([=](int, u8* buffer, u32 n) { return give(context, n, buffer); },
-                    [](int d, u8* buffer, u32 n) { return bf_write(d, buffer, n) == int(n) ? 1 : -1; });
-    nvcfg_reload();
+    nv_hold_writes(true);
+    bool written = false;
+    const int result = copy_blocks([=](int, u8* buffer, u32 n) { return give(context, n, buffer); },
+                                   [&](int d, u8* buffer, u32 n) {
+                                       written = true;
+                                       return bf_write(d, buffer, n) == int(n) ? 1 : -1;
+                                   });
+    if (written) nvcfg_reload();
+    nv_hold_writes(false);
     return result;
 }
 

@@ -19,7 +19,7 @@ void nvcfg_erase();  // every record
 // Copies both blocks out or in, 1024 bytes a call; a result below 1 ends it.
 using nvcfg_copy = int (*)(void* context, u32 count, void* buffer);
 int nvcfg_export(nvcfg_copy take, void* context);
-int nvcfg_import(nvcfg_copy give, void* context);  // into erased blocks; what was not written is lost
+int nvcfg_import(nvcfg_copy give, void* context);  // into erased blocks; replaces unsaved settings
 
 void nvcfg_lock();
 void nvcfg_unlock();
@@ -36,6 +36,7 @@ int nv_delete(u16 id, u32 delay_ms, u32 max_delay_ms);
 int nv_recall(u16 id, void* buffer, int size);       // returns the bytes copied
 int nv_recall_size(u16 id, void* buffer, int size);  // returns the whole record's size
 int nv_flush();
+void nv_hold_writes(bool held);  // while somebody else writes the blocks
 u32 nv_next_due();  // on the 32-bit millisecond clock; 0x7FFFFFFF: nothing to write
 void nv_start(int priority, void* cache, u32 block_size, u32 base);
 void nv_reinit(void* cache, u32 block_size, u32 base);  // forgets what was not written; size 0: everything

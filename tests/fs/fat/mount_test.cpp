@@ -86,7 +86,8 @@ TEST_F(FatMount, TellsTheTypeByTheNumberOfClusters) {
     run([&] {
         MemoryMedium card(image);
         ASSERT_EQ(error_of_mount(card), 0);
-        const u32 start = volume.FirstDataSector;
+        store_le16(card.bytes + 17, 16);  // root entries: one sector of them
+        const u32 start = volume.FirstDataSector + 1;
         const struct {
             u32 clusters;
             fat_type type;
@@ -97,6 +98,14 @@ TEST_F(FatMount, TellsTheTypeByTheNumberOfClusters) {
             EXPECT_EQ(volume.type, e.type) << e.clusters;
             EXPECT_EQ(volume.CountOfClusters, e.clusters);
         }
+    });
+}
+
+TEST_F(FatMount, RefusesAFat32VolumeWithTheClustersOfFat16) {
+    make_volume("-F 32", 32'000);
+    run([&] {
+        MemoryMedium card(image);
+        EXPECT_EQ(error_of_mount(card), NET_NO_DEVICE);
     });
 }
 

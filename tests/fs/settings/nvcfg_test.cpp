@@ -491,5 +491,16 @@ TEST_F(NvcfgTest, CopiesAndErasesAllSettings) {
     });
 }
 
+TEST_F(NvcfgTest, UnsavedSettingsSurviveAnImportThatBringsNothing) {
+    run([] {
+        begin();
+        store(1, "not saved yet");
+        EXPECT_EQ(nvcfg_import([](void*, u32, void*) { return -1; }, nullptr), -1);
+        EXPECT_EQ(nvcfg_flush(), 0);
+        reload();
+        EXPECT_EQ(settings(), (Settings{{1, "not saved yet"}}));
+    });
+}
+
 }  // namespace
 }  // namespace mv
