@@ -102,7 +102,7 @@ void bsp_init() {
     pex_register_controller(0x8000, 0x00000000, 0xC68, 0xC88, 0xCA8);
     pex_register_controller(0x9000, 0x00100000, 0xCC8, 0xCE8, 0xD08);
     cpld_write(2, 1);
-    for (const u32 pci_express_reset : {6, 7}) cpld_write(pci_express_reset, 4);
+    cpld_pcie_words_set();
 }
 
 }  // namespace mv

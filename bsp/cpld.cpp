@@ -1,5 +1,7 @@
 #include "bsp/cpld.h"
 
+#include <initializer_list>
+
 #include "board/door.h"
 #include "bsp/space.h"
 #include "zyk/kprintf.h"
@@ -18,6 +20,10 @@ static u32 cpld_regs = 0xE0100000;  // where the watchdog hears before all is ma
 u32 cpld_read(u32 index) { return io_read32(cpld_regs + 4 * index); }
 void cpld_write(u32 index, u32 value) { io_write32(cpld_regs + 4 * index, value); }
 u64 cpld_phys_base() { return space_base(&cpld_space); }
+
+void cpld_pcie_words_set() {
+    for (const u32 word : {6, 7}) cpld_write(word, 4);
+}
 
 static void claim(int error) {
     if (error) panic("unable to map cpld");

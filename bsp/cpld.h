@@ -11,5 +11,6 @@ void cpld_map(space_t* space);
 u32 cpld_read(u32 index);
 void cpld_write(u32 index, u32 value);
 u64 cpld_phys_base();
+void cpld_pcie_words_set();  // the reset words of PCI Express, as a start leaves them
 
 }  // namespace mv

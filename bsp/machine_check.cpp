@@ -67,13 +67,24 @@ static constexpr const char* units[32] = {
     "CORE0I", "CORE0D", "CORE1I", "CORE1D", "-",      "DMA",   "DDR2",  "SAP",    // 16 to 23
     "ETSEC1", "ETSEC2", "ETSEC3", "ETSEC4", "RIOMSG", "RIODB", "RIOPW", "-",      // 24 to 31
 };
+// Types without a name are reserved.
+static constexpr const char* unit_transactions[32] = {
+    "WRITE", "WRITE_NO_SNOOP", "WRITE_ALLOCATE", "WRITE_ALLOCATE_LOCK", {}, {}, {}, {},  // 0 to 7
+    "READ",  "READ_NO_SNOOP",  "READ_UNLOCK",    {},                    {}, {}, {}, {},  // 8 to 15
+    "ATOMIC_CLEAR", "ATOMIC_SET", "ATOMIC_DECREMENT", "ATOMIC_INCREMENT",                // 16 to 19
+};
+static constexpr const char* memory_transactions[32] = {
+    "WRITE",  {},    {},    {},    {}, {}, {}, {},  // 0 to 7
+    "READ",   {},    {},    {},    {}, {}, {}, {},  // 8 to 15
+    "CLEAR", "SET", "DEC", "INC",                   // 16 to 19
+};
 // clang-format on
 
 enum trace_kind : u32 { TRACE_UNITS = 0, TRACE_MEMORY = 1 };
 
 static void print_transaction(u32 kind, u32 high, u32 address) {
-    char type[8];
-    ksnprintf(type, sizeof type, "0x%02x", high >> 27);
+    const char* type = (kind == TRACE_UNITS ? unit_transactions : memory_transactions)[high >> 27];
+    if (!type) type = "-";
     const char *source = units[high >> 22 & 31], *target = units[high >> 17 & 31];
     const u32 bytes = high >> 9 & 0xFF;
     if (kind == TRACE_UNITS)

@@ -7,7 +7,6 @@
 
 namespace mv {
 
-static constexpr precondition require{"sw/shm.c"};
 
 static Mpi_channel channels[MPI_CHANNELS];
 

@@ -10,7 +10,6 @@
 
 namespace mv {
 
-static constexpr precondition require{"sw/mpi.c"};
 
 const mpi_program mpi_runtime = {.clears = false, .region_table = 0x44C, .channel_lock = 530};
 const mpi_program mpi_loader = {.clears = true, .region_table = 0x344, .channel_lock = 501};

@@ -1,15 +1,12 @@
-// Preconditions that name their source as the console always has: by its place in the first tree of sources.
+// An assertion whose expression the console shows in other words than the code has, or for a caller.
 #pragma once
 #include "zyk/panic.h"
 
 namespace mv {
 
-struct precondition {
-    const char* source;
-    void operator()(bool met, const char* expression, const char* function = __builtin_FUNCTION(),
-                    int line = __builtin_LINE()) const {
-        if (!met) __assert_func(source, line, function, expression);
-    }
-};
+inline void require(bool met, const char* expression, const char* function = __builtin_FUNCTION(),
+                    const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
+    if (!met) __assert_func(file, line, function, expression);
+}
 
 }  // namespace mv

@@ -11,7 +11,6 @@
 
 namespace mv {
 
-static constexpr precondition require{"sw/shm.c"};
 
 constexpr u32 NAME_BYTES = 32;
 

@@ -9,7 +9,6 @@
 
 namespace mv {
 
-static constexpr precondition require{"sw/sample_shm.cpp"};
 
 constexpr u32 SAMPLE_CHANNEL = 1, SAMPLE_LENGTH = 4096;
 

@@ -14,7 +14,6 @@
 
 namespace mv {
 
-static constexpr precondition require{"sw/shm.c"};
 
 constexpr u32 REGION_MAGIC_VALUE = 0x6AE528C1;
 constexpr u32 TEST_REGION_LENGTH = 2000;

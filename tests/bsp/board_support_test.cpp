@@ -20,7 +20,7 @@ TEST_F(BoardSupport, DumpsWhatAMachineCheckMayBeAbout) {
         EXPECT_TRUE(printed("\nMCM_BASE+EDR         [01e00] = 0x12345678\r"));
         EXPECT_TRUE(printed("\nPCIE2_BASE+PEX_ERR_CAP_R3 [09e34] = 0x"));
         EXPECT_TRUE(
-            printed("\n01: 82aa1800_00001000 MCM TT=0x10                SID=BOOT     TID=DMA      BC=0c "
+            printed("\n01: 82aa1800_00001000 MCM TT=ATOMIC_CLEAR        SID=BOOT     TID=DMA      BC=0c "
                     "ADDR=00001000\r"));
         EXPECT_TRUE(printed("\npci0:0:0:0:\r"));
     });

@@ -34,7 +34,7 @@ TEST_F(LockWords, HaveOneHandleOnEachCore) {
         system_lock(262143);
         system_lock(262144);
     });
-    EXPECT_TRUE(printed("assertion \"lock<s_system_regions\" failed: file \"sw/mpi.c\" line ")) << lines();
+    EXPECT_TRUE(printed("assertion \"lock<s_system_regions\" failed: file \"mpi/mpi.cpp\" line ")) << lines();
     EXPECT_TRUE(printed("function \"system_lock\"")) << lines();
 }
 
