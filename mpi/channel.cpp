@@ -7,7 +7,6 @@
 
 namespace mv {
 
-
 static Mpi_channel channels[MPI_CHANNELS];
 
 void mpi_channel_table_clear() {

@@ -9,7 +9,6 @@
 
 namespace mv {
 
-
 Mpi_channel s_mpi_default_channel;
 static Mpi_channel& channel = s_mpi_default_channel;
 

@@ -11,7 +11,6 @@
 
 namespace mv {
 
-
 constexpr u32 NAME_BYTES = 32;
 
 // Who has a region open, or has written into it: a bit for each core.

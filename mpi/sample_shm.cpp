@@ -9,7 +9,6 @@
 
 namespace mv {
 
-
 constexpr u32 SAMPLE_CHANNEL = 1, SAMPLE_LENGTH = 4096;
 
 static struct {

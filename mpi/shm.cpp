@@ -14,7 +14,6 @@
 
 namespace mv {
 
-
 constexpr u32 REGION_MAGIC_VALUE = 0x6AE528C1;
 constexpr u32 TEST_REGION_LENGTH = 2000;
 constexpr u32 OVERHEAD = 0x144B;  // of the pool area, beside the table of regions

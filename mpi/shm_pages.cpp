@@ -6,7 +6,6 @@
 
 namespace mv {
 
-
 constexpr s32 FIRST_CHANNEL = 9, LAST_CHANNEL = 10;
 constexpr u32 PAGES = 128;
 

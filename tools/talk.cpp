@@ -43,7 +43,7 @@ static int help() {
 int main(int argc, char** argv) try {
     for (const Command& command : commands) {
         if (argc != 3 + command.count || std::string(argv[2]) != command.name) continue;
-        if (!board::CoreLink::exists(argv[1])) throw std::runtime_error("No card runs in that folder.");
+        if (!board::CoreLink::is_up(argv[1])) throw std::runtime_error("No card runs in that folder.");
         board::CoreLink link(argv[1], board::CoreLink::JOIN);
         Peer peer(link);
         command.run(peer, argv + 3);

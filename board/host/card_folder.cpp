@@ -1,6 +1,7 @@
 #include "board/host/card_folder.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/sendfile.h>
 #include <unistd.h>
 
@@ -13,7 +14,8 @@ namespace fs = std::filesystem;
 
 // What is still empty on a new card takes no room in the copy either.
 static void copy_with_holes(const fs::path& from, const fs::path& to) {
-    const int source = open(from.c_str(), O_RDONLY), target = open(to.c_str(), O_WRONLY | O_CREAT, 0666);
+    const int source = open(from.c_str(), O_RDONLY),
+              target = open(to.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
     bool copied = ftruncate(target, off_t(fs::file_size(from))) == 0;
     for (off_t at = 0; copied && (at = lseek(source, at, SEEK_DATA)) >= 0;) {
         const off_t end = lseek(source, at, SEEK_HOLE);
@@ -25,11 +27,37 @@ static void copy_with_holes(const fs::path& from, const fs::path& to) {
     close(target);
 }
 
+// A card's folder carries a mark, so that nobody else's files are ever removed or written over.
+static fs::path mark_of(const fs::path& folder) { return folder / ".virtual-card"; }
+
 void card_folder_make(const std::string& folder) {
     fs::create_directories(folder);
-    for (const auto& file : fs::directory_iterator(NEW_CARD))
-        if (const fs::path copy = folder / file.path().filename(); !fs::exists(copy))
-            copy_with_holes(file.path(), copy);
+    std::ofstream(mark_of(folder)) << "What the virtual card keeps. ./run --fresh makes this folder anew.\n";
+    for (const auto& file : fs::directory_iterator(NEW_CARD)) {
+        const fs::path copy = folder / file.path().filename(), unfinished = fs::path(folder) / ".copying";
+        if (fs::exists(copy)) continue;
+        if (fs::is_symlink(copy)) throw std::runtime_error(copy.string() + " is a link to nothing.");
+        copy_with_holes(file.path(), unfinished);
+        fs::rename(unfinished, copy);
+    }
+}
+
+void card_folder_take(const std::string& folder, bool fresh) try {
+    if (folder.empty()) throw std::runtime_error("The card's folder needs a name.");
+    if (fs::exists(folder) && !fs::is_directory(folder))
+        throw std::runtime_error(folder + " is not a folder.");
+    fs::create_directories(folder);
+    // Two cards would write over each other's flash and CompactFlash.
+    if (flock(open(folder.c_str(), O_RDONLY | O_CLOEXEC), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+        throw std::runtime_error("Another card runs in " + folder + ".");
+    if (!fs::exists(mark_of(folder)) && !fs::is_empty(folder))
+        throw std::runtime_error(folder + " is not a card's folder.");
+    if (fresh)
+        for (const auto& file : fs::directory_iterator(folder))
+            if (file.path() != mark_of(folder)) fs::remove_all(file);
+    card_folder_make(folder);
+} catch (const fs::filesystem_error& error) {
+    throw std::runtime_error(folder + " can't hold a card: " + error.code().message() + ".");
 }
 
 std::vector<std::string> card_environment(const CardOptions& options) {

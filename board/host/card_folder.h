@@ -8,7 +8,11 @@
 
 namespace board {
 
-void card_folder_make(const std::string& folder);  // adds what a new card has and this one misses
+// Adds what a new card has and this one misses. A kill at any moment leaves a folder that this completes.
+void card_folder_make(const std::string& folder);
+// Makes the folder this process's own, until it ends or starts another program, and complete; `fresh` empties
+// it first. Throws what is wrong with it, in words for a person.
+void card_folder_take(const std::string& folder, bool fresh);
 
 // What the loader hands over to the firmware: the folder's environment, and in PROD the product that the
 // options name. A card without a folder has a new card's.

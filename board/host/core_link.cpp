@@ -25,16 +25,32 @@ static std::string file_of(const std::string& folder) { return folder + "/shared
     std::exit(2);
 }
 
+// The card's process holds a lock on the file for as long as it has the window: that tells a running card
+// from what one has left behind.
+static void hold(int file) {
+    flock lock{};
+    lock.l_type = F_RDLCK;
+    fcntl(file, F_OFD_SETLK, &lock);
+}
+
+bool CoreLink::is_up(const std::string& folder) {
+    const int file = open(file_of(folder).c_str(), O_RDWR);
+    flock lock{};
+    lock.l_type = F_WRLCK;
+    const bool held = fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+    close(file);
+    return held;
+}
+
 // A fresh window is a new file: a process that is still about from before keeps the old one to itself.
 static int open_file(const std::string& folder, CoreLink::Start start, size_t bytes) {
     const std::string name = file_of(folder), made = name + ".new";
-    if (start != CoreLink::FRESH) {
-        const int file = open(name.c_str(), O_RDWR);
-        if (file < 0) fail(name);
-        return file;
-    }
-    const int file = open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0666);
-    if (file < 0 || ftruncate(file, off_t(bytes)) != 0 || rename(made.c_str(), name.c_str()) != 0) fail(name);
+    const bool fresh = start == CoreLink::FRESH;
+    const int file =
+        fresh ? open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0666) : open(name.c_str(), O_RDWR);
+    if (file < 0) fail(name);
+    if (start != CoreLink::JOIN) hold(file);
+    if (fresh && (ftruncate(file, off_t(bytes)) != 0 || rename(made.c_str(), name.c_str()) != 0)) fail(name);
     return file;
 }
 
@@ -63,7 +79,6 @@ CoreLink::CoreLink(const std::string& folder, Start start) {
 }
 
 bool CoreLink::joined() const { return _registers->joined; }
-bool CoreLink::exists(const std::string& folder) { return access(file_of(folder).c_str(), R_OK | W_OK) == 0; }
 
 void CoreLink::message_write(unsigned slot, uint32_t value) {
     _registers->message[slot] = FULL | value;

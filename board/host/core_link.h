@@ -20,9 +20,9 @@ class CoreLink {
         JOIN,   // the same for the other core's
     };
     // Without a folder the window belongs to this process and those that it forks. A window that can't be
-    // had stops the program; one that may be missing is asked for with `exists`.
+    // had stops the program; one that may be missing is asked for with `is_up`.
     CoreLink(const std::string& folder, Start start);
-    static bool exists(const std::string& folder);
+    static bool is_up(const std::string& folder);  // a card runs there
 
     uint8_t* memory() { return _memory; }
 

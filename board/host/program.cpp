@@ -1,15 +1,11 @@
 // The program that ./run starts: the runtime on a virtual card, for a person at the console or for a script.
-#include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
+#include <stdexcept>
 
 #include "board/card.h"
 #include "board/host/card_folder.h"
@@ -97,28 +93,10 @@ static Options parse(char** argv) {
     return options;
 }
 
-// Two cards would write over each other's flash and CompactFlash. The folder is free again when this process
-// ends or starts the card anew.
-static void take_folder(const std::string& folder) {
-    const int descriptor = open(folder.c_str(), O_RDONLY | O_CLOEXEC);
-    if (flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
-        refuse("Another card runs in " + folder + ".");
-}
-
-// The folder carries a mark, so that --fresh never removes anybody else's files.
-static void prepare_folder(const Options& options) {
-    namespace fs = std::filesystem;
-    const fs::path folder = options.card.folder, mark = folder / ".virtual-card";
-    fs::create_directories(folder);
-    take_folder(folder);
-    if (!fs::exists(mark) && !fs::is_empty(folder)) {
-        if (options.fresh) refuse(folder.string() + " is not a card's folder.");
-        return;
-    }
-    if (options.fresh)
-        for (const auto& file : fs::directory_iterator(folder)) fs::remove_all(file);
-    card_folder_make(folder);
-    std::ofstream(mark) << "What the virtual card keeps. ./run --fresh makes this folder anew.\n";
+static void take_folder(const Options& options) try {
+    card_folder_take(options.card.folder, options.fresh);
+} catch (const std::runtime_error& error) {
+    refuse(error.what());
 }
 
 static void power_up(void* arguments) {
@@ -149,7 +127,7 @@ static void power_up(void* arguments) {
 int main(int, char** argv) {
     using namespace board;
     Options options = parse(argv);
-    prepare_folder(options);
+    take_folder(options);
     terminal_open(!options.fast, options.stop_at);
     const End end = card_run(options.card, power_up, &options.runtime);
     terminal_close();

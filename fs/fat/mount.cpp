@@ -59,7 +59,8 @@ static bool read_layout(fatfs_volume* fs) {
     const u64 entries = u64(fs->FATSz) * fs->BytsPerSec * 2 / fs->entry_width;
     fs->CountOfClusters = u32(min<u64>(clusters, entries - 2));
     fs->free_info = 0;
-    if (fs->type != FAT32) return fs->RootEntCnt && fs->CountOfClusters;  // a small FAT32 volume has no root entries
+    if (fs->type != FAT32)
+        return fs->RootEntCnt && fs->CountOfClusters;  // a small FAT32 volume has no root entries
     if (load_le16(b + 48) < fs->RsvdSecCnt) fs->free_info = load_le16(b + 48);
     fs->RootClus = load_le32(b + 44);
     return valid_link(fs, fs->RootClus);

@@ -37,7 +37,7 @@ int nv_recall(u16 id, void* buffer, int size);       // returns the bytes copied
 int nv_recall_size(u16 id, void* buffer, int size);  // returns the whole record's size
 int nv_flush();
 void nv_hold_writes(bool held);  // while somebody else writes the blocks
-u32 nv_next_due();  // on the 32-bit millisecond clock; 0x7FFFFFFF: nothing to write
+u32 nv_next_due();               // on the 32-bit millisecond clock; 0x7FFFFFFF: nothing to write
 void nv_start(int priority, void* cache, u32 block_size, u32 base);
 void nv_reinit(void* cache, u32 block_size, u32 base);  // forgets what was not written; size 0: everything
 u32 nv_default_base(u32 block_size);

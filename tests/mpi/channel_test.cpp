@@ -182,7 +182,7 @@ TEST_F(TwoProcesses, TalkToEachOther) {
         });
         _exit(1);
     }
-    while (!board::CoreLink::exists(card.folder)) usleep(1000);
+    while (!board::CoreLink::is_up(card.folder)) usleep(1000);
     board::CoreLink link(card.folder, board::CoreLink::JOIN);
     tools::Peer peer(link);
     for (const char* message : {"one", "another"}) EXPECT_EQ(peer.ask(1, message), message);

@@ -16,7 +16,7 @@ class TwoCores : public PowerTest {
     void run_both(Body body) {
         const pid_t other = fork();
         if (other == 0) {
-            while (!board::CoreLink::exists(card.folder)) usleep(100);
+            while (!board::CoreLink::is_up(card.folder)) usleep(100);
             card.core = 1;
             card.joins = true;
         }

@@ -94,6 +94,37 @@ TEST_F(CardProgram, StartsAgainAfterAPanic) {
     }
 }
 
+TEST_F(CardProgram, RefusesAFolderThatIsNoCards) {
+    const std::string f = card.folder;
+    host("cd " + f +
+         "; mkdir foreign linked; touch foreign/notes linked/.virtual-card; ln -s gone linked/flash");
+    const std::pair<std::string, const char*> cases[] = {
+        {f + "/foreign", "is not a card's folder."},
+        {f + "/foreign --fresh", "is not a card's folder."},
+        {f + "/foreign/notes", "is not a folder."},
+        {f + "/foreign/notes/below", "can't hold a card: Not a directory."},
+        {f + "/linked", "flash is a link to nothing."},
+        {"''", "needs a name."},
+    };
+    for (const auto& [folder, why] : cases) {
+        EXPECT_NE(run("--card " + folder).find(why), std::string::npos) << folder;
+        EXPECT_EQ(exit_code, 64);
+    }
+    EXPECT_EQ(host("ls -A " + f + "/foreign"), "notes\n");
+}
+
+TEST_F(CardProgram, CompletesAFolderThatWasLeftHalfMade) {
+    host("cd " + card.folder + "; touch .virtual-card; echo half >.copying");
+    run("--stop-at 'Loading FPGA(s)'");
+    EXPECT_EQ(exit_code, 0);
+}
+
+TEST_F(CardProgram, NobodyTalksToACardThatWasLeft) {
+    run("--stop-at 'Loading FPGA(s)'");
+    EXPECT_EQ(host(build_path("talk") + " " + card.folder + " regions", "", &exit_code),
+              "No card runs in that folder.\n");
+}
+
 TEST_F(StartedCard, KeepsItsSettingsUntilTheyAreReset) {
     static constexpr u32 VALUE = 0x12345678;
     start([] {
