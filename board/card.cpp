@@ -13,6 +13,7 @@
 #include "board/chips/mpic.h"
 #include "board/chips/pci_express.h"
 #include "board/chips/watchdog.h"
+#include "board/fpga/input_signal.h"
 #include "board/host/core_link.h"
 #include "board/host/pace.h"
 #include "board/processor/bus.h"
@@ -94,6 +95,7 @@ End card_run(const CardOptions& chosen, void (*function)(void*), void* argument)
     // The boot monitor leaves the shared window in a block translation of 256 MB.
     door::spr_write(door::SPR_DBAT0U + 2, CoreLink::ADDRESS | 0x1FFE);
     door::spr_write(door::SPR_DBAT0U + 3, CoreLink::ADDRESS | 0x12);
+    input_signals_start();
     if (!chosen.folder.empty()) pace_watch();
     if (chosen.time_limit) time_limit->at(chosen.time_limit);
 

@@ -37,19 +37,6 @@ void fpga_health(RuleRegisters& bank) {
     });
 }
 
-// Bit n written to one register acknowledges what is pending in bit n of the next one.
-static void acknowledge(RuleRegisters& bank, uint32_t index, uint64_t value) {
-    bank.show(index + 1, bank.shown(index + 1) & ~(value & 0xFFFFFFFF));
-}
-
-void fpga_interrupts(RuleRegisters& bank) {
-    bank.add({
-        {2, 0, acknowledge},  // read: outputs that are pending,
-        {3, 0, acknowledge},  // input scalers,
-        {4, 0},               // inputs
-    });
-}
-
 // Writing the sixth register of a data port clears what its first and second count.
 static void clear_link_errors(RuleRegisters& bank, uint32_t index, uint64_t value) {
     if (!value) return;

@@ -60,9 +60,13 @@ void card_folder_take(const std::string& folder, bool fresh) try {
     throw std::runtime_error(folder + " can't hold a card: " + error.code().message() + ".");
 }
 
+std::string card_file(const CardOptions& options, const std::string& name) {
+    return fs::path(options.folder.empty() ? NEW_CARD : options.folder) / name;
+}
+
 std::vector<std::string> card_environment(const CardOptions& options) {
     std::vector<std::string> lines = {"PROD=MV-" + std::to_string(options.product)};
-    std::ifstream file(fs::path(options.folder.empty() ? NEW_CARD : options.folder) / "environment");
+    std::ifstream file(card_file(options, "environment"));
     for (std::string line; std::getline(file, line);)
         if (!line.starts_with("PROD=")) lines.push_back(line);
     return lines;

@@ -1,5 +1,5 @@
 // The folder that keeps what outlasts a card's power: "flash", "compactflash", the image of the card in the
-// slot, and "environment", lines of NAME=VALUE.
+// slot, "environment", lines of NAME=VALUE, and "inputs", the signals on its cables.
 #pragma once
 #include <string>
 #include <vector>
@@ -14,8 +14,11 @@ void card_folder_make(const std::string& folder);
 // it first. Throws what is wrong with it, in words for a person.
 void card_folder_take(const std::string& folder, bool fresh);
 
+// The path of a file that the card only reads. A card without a folder has a new card's.
+std::string card_file(const CardOptions& options, const std::string& name);
+
 // What the loader hands over to the firmware: the folder's environment, and in PROD the product that the
-// options name. A card without a folder has a new card's.
+// options name.
 std::vector<std::string> card_environment(const CardOptions& options);
 
 }  // namespace board
