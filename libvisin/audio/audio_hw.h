@@ -1,7 +1,7 @@
 // How the audio inputs reach the board's audio hardware. The first argument is always the input, the second a
 // channel (0 to 15) or a pair of them (0 to 7). What a board doesn't have does nothing.
 #pragma once
-#include "libvisin/audio_meters.h"
+#include "libvisin/audio/audio_meters.h"
 
 namespace mv {
 

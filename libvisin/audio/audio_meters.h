@@ -6,6 +6,8 @@
 
 namespace mv {
 
+constexpr u32 AUDIO_GROUPS = 4, AUDIO_PAIRS = 8, AUDIO_CHANNELS = 16;  // of an input
+
 // A peak that falls off.
 struct levelHold {
     u32 attackShift = 16, releaseShift = 0;
@@ -14,6 +16,7 @@ struct levelHold {
     u32 accumulator = 0, level = 0, maximum = 0;
 
     void init() { *this = {}; }
+    void update();
 };
 
 // Becomes active when a condition has lasted, inactive when it has been gone for long enough.
@@ -21,6 +24,8 @@ struct levelDetector {
     u32 active = ~0u, holdPeriods = ~0u;
     u32 onsetCounter = 0, onsetPeriods = 0;
 };
+void levelMeterUpdate(levelDetector& d, bool present, u32 step);
+void levelMeterSetTimes(levelDetector& d, u32 ms, u32 divider);
 
 struct levelMeter {
     u32 threshold = 0;
@@ -49,6 +54,8 @@ struct statusBlock20 {
     u32 integrator = 0, value = 0, maximum = 0;
 
     void clear() { *this = {}; }
+    void update(u64 sumOfSquares, u32 count);
+    void integrate(u32 rms);  // the same where the root is known; `value` approaches a sine's peak
 };
 
 // Of a pair of channels; [2] is one for each.
@@ -70,12 +77,13 @@ struct AudioPairLevels {
     u32 periodCount[2] = {}, overCount[2] = {};
 };
 
-// Of a channel pair's Dolby E decoder.
+// Of two of the channels that a Dolby E decoder gives.
+constexpr u32 DOLBY_E_PAIRS = 4, NO_PROGRAM_CONFIG = 39;
 struct DolbyELevels {
     levelHold peakHold[2];
     u32 peak[2] = {};
     statusBlock20 rms[2];
-    u32 programConfig = 39;  // none is known
+    u32 programConfig = NO_PROGRAM_CONFIG;
 };
 
 template <class Levels>
@@ -83,11 +91,16 @@ struct LockedLevels : Levels {
     ready_mutex lock;
 
     void reset() { static_cast<Levels&>(*this) = {}; }  // by the holder of the lock
+    Levels copy() {
+        mutex_guard guard(&lock);
+        return *this;
+    }
 };
 
 struct AudioPairMeter : LockedLevels<AudioPairLevels> {
     s32 enabled = 0;  // 1: in use
 };
 using DolbyEDecoderLevels = LockedLevels<DolbyELevels>;
+DolbyEDecoderLevels* dolby_e_decoder_levels(u32 input, u32 pair);  // null for what no card has
 
 }  // namespace mv

@@ -1,4 +1,4 @@
-#include "libvisin/audio_hw.h"
+#include "libvisin/audio/audio_hw.h"
 #include "tests/support/card_test.h"
 
 namespace mv {
