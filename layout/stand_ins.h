@@ -9,10 +9,10 @@ namespace mv {
 struct ImageManifest {
     static void init() {}
 };
-struct FontManager {
-    static void loadFallbackFont(const char* /*name*/) {}
-    static void init(int /*priority*/) {}
-};
+namespace FontManager {
+inline void loadFallbackFont(const char* /*name*/) {}
+inline void init(int /*priority*/) {}
+}  // namespace FontManager
 struct DataDriverMgr {
     static void registerAll() {}
 };

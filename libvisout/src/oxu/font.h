@@ -37,4 +37,17 @@ struct EmoticonBitmap {
     u32* pixels;
 };
 
+// ---- Answered by the layout. Null where a font, a size or a glyph is not there.
+
+namespace FontManager {
+const FontMetrics* getFont(FontRef font);
+const Glyph* getGlyph(FontRef font, u32 code);
+}  // namespace FontManager
+
+namespace Emoticons {
+// Whether the codes begin with an emoticon's characters; if so, with which, and how many they are.
+bool find(u32 count, const u32* codes, u32* index, u32* length);
+const EmoticonBitmap* getBitmap(FontRef font, u32 index);
+}  // namespace Emoticons
+
 }  // namespace mv

@@ -11,6 +11,11 @@ struct Point {
     bool operator==(const Point&) const = default;
 };
 
+// Stops at the ends of the range: objects from outside may lie anywhere.
+constexpr Point moved(Point p, s64 dx, s64 dy) {
+    return {to_integer<s32>(p.x + dx), to_integer<s32>(p.y + dy)};
+}
+
 struct Size {
     s32 w, h;
     bool operator==(const Size&) const = default;
