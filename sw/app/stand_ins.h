@@ -10,6 +10,5 @@ constexpr void oisr_enable() {}
 struct SourceManager {
     static void init() {}
 };
-constexpr void vidcfg_init(u32 /*inputs*/) {}
 
 }  // namespace mv

@@ -1,0 +1,50 @@
+// The card's streams: one input, cropped and scaled to one size, under the LSID by which windows know it.
+// Records and lists are used under the stream manager's mutex; the functions here leave that to their caller.
+#pragma once
+#include "libvisin/streams/stream_manager_base.h"
+#include "sw/fpga_reg_if.h"
+#include "zyk/kmutex.h"
+
+namespace mv {
+
+constexpr u32 MAX_VID_STREAMS = 128;
+
+struct VideoStream {
+    static constexpr u32 NONE = 255;  // as input or config
+
+    bool active = false;
+    u32 hold = 0;                    // 0 lets its ring of pages step with every output frame
+    u32 counter = 0;                 // those steps
+    u32 index = 0;                   // of the record, and of its ring of pages
+    bool changed = true;             // new, or of a new size
+    u16 key = visin::NO_STREAM_KEY;  // the LSID
+    u32 input = NONE, config = NONE;
+    u16 width = 0, height = 0;  // scaled
+    u32 field = 0, page = 0;    // of the current output frame
+    bool osd = false;
+    bool dirty = true;  // its description is to be saved
+    struct crop_t {
+        s32 x = 0, y = 0, w = 0, h = 0;
+    } crop;
+    struct pctcrop_t {  // fractions of the input's picture
+        double x = 0, y = 0, w = 1, h = 1;
+    } pctcrop;
+
+    void reset() { *this = {.index = index, .crop = {}, .pctcrop = {}}; }
+};
+
+struct StreamManager : visin::StreamManagerBase<VideoStream, MAX_VID_STREAMS, MAX_VID_INPUTS> {
+    ready_mutex mutex;
+};
+StreamManager& ms_stream_mgr();
+
+// These return 0, or -1 when there is no such stream.
+int videostream_set_field(StreamManager& streams, u16 lsid, u32 field);
+int videostream_set_page(StreamManager& streams, u16 lsid, u32 page);
+int videostream_set_size(StreamManager& streams, u16 lsid, u16 width, u16 height);
+
+inline bool videostream_needs_save(const VideoStream& stream) { return stream.dirty || stream.changed; }
+bool videostream_any_needs_save(const StreamManager& streams);
+void videostream_print_lsid(const VideoStream& stream);
+
+}  // namespace mv
