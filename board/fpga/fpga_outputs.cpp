@@ -4,17 +4,22 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
+#include "board/fpga/spartan.h"
 #include "board/processor/clock.h"
 
 namespace board {
 
-constexpr unsigned BANKS = 2, BLOCKS = 2, WINDOWS = 64;
+constexpr unsigned BANKS = 2, BLOCKS = 2;
 
 // ---- Frames
 
 // Bank registers: control has a bit n that acknowledges output n and a bit 32 + n that enables its interrupt.
 enum : uint32_t { CONTROL = 1, PENDING = 2 };
-enum : uint32_t { OUTPUT = 0x8000, OUTPUT_STRIDE = 0x4000, FIELD = 3, DIVIDE_BY_1_001 = 0x11 };
+enum : uint32_t { OUTPUT = 0x8000, OUTPUT_STRIDE = 0x4000, FIELD = 3 };
+
+uint64_t fpga_output_register(unsigned bank, unsigned block, uint32_t index) {
+    return fpga_registers(bank).written(OUTPUT + block * OUTPUT_STRIDE + index);
+}
 
 static uint64_t enabled(RuleRegisters& bank) { return bank.written(CONTROL) >> 32; }
 
@@ -27,7 +32,9 @@ static void update_line() {
 }
 
 static uint64_t frame_ticks() {
-    return TICKS_PER_S * (fpga_registers(0).shown(OUTPUT | DIVIDE_BY_1_001) & 1 ? 1001 : 1000) / 60'000;
+    constexpr uint32_t CLOCK_MODE = 56;  // 59.94, 60 or 50 Hz
+    const uint64_t mode = spartan().written(CLOCK_MODE);
+    return mode == 0 ? TICKS_PER_S * 1001 / 60'000 : TICKS_PER_S / (mode == 2 ? 50 : 60);
 }
 
 static void end_frame();
@@ -56,19 +63,21 @@ static void control(RuleRegisters& bank, uint32_t, uint64_t value) {
 
 // ---- Windows
 
-static OutputWindow windows[BANKS][BLOCKS][WINDOWS];
+static OutputWindow windows[BANKS][BLOCKS][OUTPUT_WINDOWS];
 OutputWindow fpga_output_window(unsigned bank, unsigned block, unsigned window) {
     return windows[bank][block][window];
 }
 
 static void take_window(RuleRegisters& bank, uint32_t index, uint64_t window) {
+    constexpr unsigned PIXELS_PER_BURST = 24;
     const auto reg = [&](uint32_t n) { return uint32_t(bank.written(index + n)); };
-    windows[bank.number][(index - OUTPUT) / OUTPUT_STRIDE][window % WINDOWS] = {
+    windows[bank.number][(index - OUTPUT) / OUTPUT_STRIDE][window % OUTPUT_WINDOWS] = {
         .x = uint16_t(reg(1)),
         .width = uint16_t(reg(1) >> 16),
         .top = uint16_t(reg(3)),
         .height = uint16_t(reg(3) >> 16),
         .page = uint8_t(reg(4) >> 24),
+        .fetched = (reg(5) + 1) * PIXELS_PER_BURST,
     };
 }
 

@@ -5,11 +5,14 @@
 
 namespace board {
 
+constexpr unsigned OUTPUT_WINDOWS = 64;
 struct OutputWindow {
     uint16_t x, width, top, height;
-    uint8_t page;  // of the frame buffer
+    uint8_t page;      // of the frame buffer
+    unsigned fetched;  // so many pixels of each of the page's lines
 };
-// Of the 64 windows of an output, which is number `block` in its bank, what it took over last.
+// Of the windows of an output, which is number `block` in its bank, what it took over last.
 OutputWindow fpga_output_window(unsigned bank, unsigned block, unsigned window);
+uint64_t fpga_output_register(unsigned bank, unsigned block, uint32_t index);  // as written
 
 }  // namespace board

@@ -1,10 +1,19 @@
-// What the outputs show: their rasters and the frame rate that all of them have.
+// What the outputs show: their rasters and the frame rate that all of them have. The display wall keeps these
+// settings, so a getter tells a new one only after the next output frame has applied it.
 #pragma once
 #include "lib/util/types.h"
 
 namespace mv {
 
-u32 display_output_standard(u32 out);  // its raster, see raster_std.h
+// Both bring the wall's active settings to the outputs, and sleep half a second when they switch the clock.
+void display_outputs_init();
+void display_update_all();
+
+void display_output_set_standard(u32 out, u32 raster);
+void display_set_wall_mode(u32 rate_index);  // despite its name: the refresh rate
+
+u32 display_output_standard(
+    u32 out);  // its raster, see raster_std.h; of an interlaced one the progressive form
 bool display_output_is_interlaced(u32 out);
 u32 output_v_act_start(u32 out, u32 field);  // the first active line of field 0 or 1, counted from 1
 

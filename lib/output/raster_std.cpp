@@ -132,6 +132,15 @@ void raster_std_set(u32 index, const RasterStd& entry) {
     if (index < RASTERS) rasters.entries[index] = entry;
 }
 
+static u32 scaled(u32 size, u32 num, u32 den) { return den ? size * num / den : 0; }
+static u32 both(const u16 (&fields)[2]) { return fields[0] + fields[1]; }
+u32 raster_hactive_scaled(u32 i, u32 num, u32 den) { return scaled(raster_std_entry(i).aspl, num, den); }
+u32 raster_vactive_scaled(u32 i, u32 num, u32 den) {
+    return scaled(both(raster_std_entry(i).alpf), num, den);
+}
+u32 raster_htotal_scaled(u32 i, u32 num, u32 den) { return scaled(raster_std_entry(i).tspl, num, den); }
+u32 raster_vtotal_scaled(u32 i, u32 num, u32 den) { return scaled(both(raster_std_entry(i).tlpf), num, den); }
+
 // ---- Frame rates
 
 struct frame_rate {

@@ -5,6 +5,7 @@
 namespace mv {
 
 constexpr u32 RASTERS = 62;
+constexpr u32 DEFAULT_RASTER = 5, DEFAULT_FRAME_RATE = 1;  // of a new card: 720p at 59.94 Hz
 constexpr u16 NO_FIELD_2 = 8191;  // in the vertical sync of field 2 of a progressive raster
 
 // Samples count from the line's first active one, lines from the field's first active one.
@@ -26,6 +27,12 @@ struct RasterStd {
 const RasterStd& raster_std_entry(u32 index);
 void raster_std_get(u32 index, RasterStd& entry);
 void raster_std_set(u32 index, const RasterStd& entry);
+
+// A size times a fraction, rounded down; lines are those of both fields. 0 for a denominator of 0.
+u32 raster_hactive_scaled(u32 index, u32 numerator, u32 denominator);
+u32 raster_vactive_scaled(u32 index, u32 numerator, u32 denominator);
+u32 raster_htotal_scaled(u32 index, u32 numerator, u32 denominator);
+u32 raster_vtotal_scaled(u32 index, u32 numerator, u32 denominator);
 
 // ---- Frame rates, by index: 60, 59.94, 50, 48, 47.95, 30, 29.97 and 25 Hz
 constexpr u32 FRAME_RATES = 8;

@@ -1,5 +1,5 @@
-// Stands in for the outputs: there is no DisplayPort transmitter. Whoever builds a piece of them takes its names
-// out of here.
+// Stands in for the outputs: there is no DisplayPort transmitter. Whoever builds a piece of them takes its
+// names out of here.
 #pragma once
 #include "lib/util/types.h"
 
@@ -9,8 +9,5 @@ constexpr void dp_init(u32 /*raster*/) {}
 struct TAVDP {
     static u32 get_dp_rport_config(u32 /*output*/, u32 /*attribute*/) { return 0; }
 };
-
-constexpr void display_outputs_init() {}
-constexpr void display_update_all() {}
 
 }  // namespace mv

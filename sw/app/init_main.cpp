@@ -8,10 +8,16 @@
 #include "fs/media/ioxpt.h"
 #include "fs/settings/nvcfg.h"
 #include "layout/stand_ins.h"
+#include "lib/output/display_output.h"
 #include "lib/output/stand_ins.h"
 #include "libmv/protocols/stand_ins.h"
 #include "libvisin/stand_ins.h"
+#include "libvisout/areas/asid_mgr.h"
+#include "libvisout/areas/frbufctrl.h"
 #include "libvisout/stand_ins.h"
+#include "libvisout/wall/display_wall_sys.h"
+#include "libvisout/windows/video_manager.h"
+#include "libvisout/windows/video_win_mgr.h"
 #include "mpi/channel.h"
 #include "mpi/stand_ins.h"
 #include "net/netutil.h"
@@ -115,6 +121,11 @@ static void font_system_init() {
     FontManager::init(25);
 }
 
+static void apply_display_wall() {
+    mutex_guard guard(DisplayWallSys::canvasMutex());
+    DisplayWallSys::instance().update();
+}
+
 static void start_scalers() {
     init_print_starting(" Scalers");
     init_print_result(scaler_container_init(), ":(");
@@ -170,7 +181,7 @@ static constexpr start_step normal_steps[] = {
     own_text(check_fpgas),
     {starting, "ASID Allocator", init_asid_space},
     own_text([] { dma_init({11, 6, 11, 11}); }),
-    own_text([] { starting("Video Manager"); VideoManager::start(cardinfo_num_video_outputs(), 22); }),
+    own_text([] { starting("Video Manager"); VideoManager::instance().start(cardinfo_num_video_outputs(), 22); }),
     {starting, "Input HW", visin_hw_init},
     {starting, "TAV HW", hw_init},
     {starting, "TAV Reference", tav_reference_init},
@@ -179,7 +190,7 @@ static constexpr start_step normal_steps[] = {
     {starting, "DP HW", [] { dp_init(hw_dp_link_value()); }},
     // What the displays show
     {starting, "Visin Settings", visinit_init},
-    {plain, "Initializing ASID Manager", [] { AsidMgr::init(asid_space()); }},
+    {plain, "Initializing ASID Manager", [] { AsidMgr::instance().init(asid_space()); }},
     {starting, "Image System", ImageManifest::init},
     {starting, "Font System", font_system_init},
     {starting, "Backgrounds", Background::allocBuffers},
@@ -195,13 +206,13 @@ static constexpr start_step normal_steps[] = {
     own_text(umd_store_init),
     {starting, "VGPI System    ", [] { vgpi_store_init(); vgpi_store_clear(); }},
     {starting, "Display Manager", [] { DisplayWallSys::instance().init(cardinfo_num_video_outputs()); }},
-    own_text([] { DisplayWallSys::instance().update(); }),
+    own_text(apply_display_wall),
     own_text([] { puts("Initializing Displays...\t\t"); display_outputs_init(); }),
     own_text([] { hw_set_spartan_word97(0); hw_set_spartan_word98(1, cardinfo_num_banks() > 1); }),
     {starting, "Output Vertical ISR", oisr_init},
     {starting, "Loading Clocks", AnalogClock::loadFaces},
     own_text(start_scalers),
-    own_text([] { VideoWinMgr::commit(); VideoManager::wake(); sleep_s(1); }),
+    own_text([] { VideoWinMgr::instance().commit(); VideoManager::instance().wake(); sleep_s(1); }),
     // From here on the card works
     {starting, "Fault Collector", fault_status_start},
     {starting, "Interrupt Service Routines", ivisr_attach_interrupts},

@@ -1,6 +1,8 @@
 // Resolution and refresh rate of the outputs.
 #include "lib/output/raster_std.h"
-#include "libvisout/stand_ins.h"
+#include "libvisout/wall/display_wall_sys.h"
+#include "libvisout/wall/gfx_canvas.h"
+#include "libvisout/wall/gfxout_mgr.h"
 #include "sw/menus/main_menu.h"
 #include "zyk/kprintf.h"
 

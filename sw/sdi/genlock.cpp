@@ -1,7 +1,7 @@
 #include "sw/sdi/genlock.h"
 
 #include "lib/output/display_output.h"
-#include "libvisout/stand_ins.h"
+#include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/genlock_hooks.h"
 #include "sw/sdi/spartan_words.h"
@@ -110,7 +110,7 @@ void genlock_set_source(u32 new_source) {
     source = new_source;
     hw_genlock_hook_a(source);
     if (source == 0) forced = true;
-    if (changed) DisplayWallSys::instance().setDirty();
+    if (changed) wall_set_dirty();
     tav_reference().reset();
 }
 

@@ -1,6 +1,6 @@
 #include "sw/sdi/visin/scalers.h"
 
-#include "libvisout/asid_lookup.h"
+#include "libvisout/areas/asid_lookup.h"
 #include "sw/sdi/visin/registers.h"
 #include "sw/sdi/visin_hardware.h"
 #include "zyk/kprintf.h"

@@ -100,11 +100,14 @@ TEST_F(OutputRegisters, InterruptOnceAFrame) {
         };
         EXPECT_EQ(frames_in(1), 0u);
         for (u32 out = 0; out < 4; ++out) hw_enable_output_interrupt(out);
-        EXPECT_NEAR(frames_in(20), 1200, 1);
+        EXPECT_NEAR(frames_in(20), 1199, 1);
         EXPECT_EQ(incomplete, 0u);
         EXPECT_NEAR(odd_fields, 600, 1);
-        hw_set_output_clock_mode(0);
-        EXPECT_NEAR(frames_in(20), 1199, 1);
+        const u32 frames_in_50_s[] = {2997, 3000, 2500};
+        for (const u32 mode : {2, 1, 0}) {
+            hw_set_output_clock_mode(mode);
+            EXPECT_NEAR(frames_in(50), frames_in_50_s[mode], 1) << mode;
+        }
         for (u32 out = 0; out < 4; ++out) hw_disable_output_interrupt(out);
         EXPECT_EQ(frames_in(1), 0u);
     });

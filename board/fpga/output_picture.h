@@ -1,0 +1,12 @@
+// What an output shows: its graphics mixed over its video windows, from the registers and memory of its bank
+// alone. Looking changes nothing and takes no card time.
+#pragma once
+#include "board/fpga/scaler_pictures.h"
+
+namespace board {
+
+// Outputs count from 0. The picture is empty when the card has no such output, or has not switched it on. Its
+// width is a multiple of 16. A test may bring its own video.
+Picture output_picture(unsigned output, decltype(window_picture)* video = window_picture);
+
+}  // namespace board

@@ -1,0 +1,31 @@
+// The thread "video_manager", which brings changes of the video windows to the outputs' slots. The output
+// frame's work wakes it once a frame.
+#pragma once
+#include "zyk/kthread.h"
+#include "zyk/procure.h"
+
+namespace mv {
+
+class VideoManager {
+  public:
+    static VideoManager& instance();
+
+    void start(u32 numOutputs, int priority);  // sets up the window manager too
+    void reset();
+    void wake();
+    bool isWaiting() const { return _waiting; }
+    void pause() { _paused = true; }  // changes during a pause show with the next change after it
+    void resume() { _paused = false; }
+
+  private:
+    [[noreturn]] void mainLoop();
+    void setWaiting() { _waiting = true; }
+    void wait() { procure_one(&_wakeup, "p:vidmgr"); }
+
+    u32 _numOutputs;
+    bool _waiting, _paused;
+    procure_object _wakeup;
+    kthread_t _thread;
+};
+
+}  // namespace mv

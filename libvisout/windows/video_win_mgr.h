@@ -1,0 +1,81 @@
+// The video windows of all displays, named by their numbers. A change is only noted here; the video manager
+// brings it to the outputs after the next frame. Calls take the lock themselves, which is not recursive, and
+// return 0, or -1 for a window above 127. A negative one is a panic.
+#pragma once
+#include "lib/util/plist.h"
+#include "libvisout/windows/video_window.h"
+#include "sw/fpga_reg_if.h"
+#include "zyk/kmutex.h"
+
+namespace mv {
+
+class VideoWinMgr {
+  public:
+    static constexpr s32 WINDOWS = 128;
+    static VideoWinMgr& instance();
+
+    void init();  // VideoManager::start does
+    void reset();
+
+    static constexpr s32 getNumWindows() { return WINDOWS; }
+    s32 allocWindow();                                              // a hidden one; WINDOWS: all are taken
+    int freeWindow(s32 win);                                        // a panic for WINDOWS too
+    void deallocWindow(s32 win) { window(win).allocated = false; }  // and nothing else
+
+    int posWindow(s32 win, s32 x, s32 y);  // x goes down to a multiple of 4
+    int sizeWindow(s32 win, u32 width, u32 height);
+    int setStreamId(s32 win, u32 asid, u32 idx);
+    int setTargetDisplay(s32 win, u32 display);
+    int setWindowVisible(s32 win, bool visible);
+    bool isWindowVisible(s32 win);
+    int setWindowZOrder(s32 win, s32 z);  // 1 lies above 0; any other leaves the slot as it was
+    int setWindowVFlip(s32 win, u32 flip);
+    int setChromaLevel(s32 win, u32 level);
+    int setLumaLevel(s32 win, u32 level);
+    int setLayer(s32 win, u32 layer);
+    int setWindowScale(s32 win, u32 s1, u32 s2);  // 1 to 4
+    int setCropRect(s32 win, const Rect& crop);
+    int setCropRect(s32 win, s32 x, s32 y, u32 width, u32 height);  // at most the window's size
+
+    // Whether the visible windows of a display need more pixels on some line than its output can fetch.
+    bool exceedsBandwidth(u32 display);
+    void dump();
+
+    // ---- Outputs. One above 3 is refused, and has no size.
+    int setOutputGeometry(u32 activeWidth, u32 activeHeight, u32 totalWidth, u32 totalHeight, u32 output);
+    u32 getOutputActiveWidth(u32 output) const { return geometry(output).activeWidth; }
+    u32 getOutputActiveHeight(u32 output) const { return geometry(output).activeHeight; }
+    u32 getOutputTotalWidth(u32 output) const { return geometry(output).totalWidth; }
+    u32 getOutputTotalHeight(u32 output) const { return geometry(output).totalHeight; }
+
+    // ---- Changes
+    void setChanged() { _changed = true; }
+    void commit() { setChanged(); }
+    int invalidate();
+    bool testAndClearChanged();
+
+    // ---- For those who read the windows themselves
+    void lock() { mutex_lock(&_mutex); }
+    void unlock() { mutex_unlock(&_mutex); }
+    plist_elem* getWindowList() const { return plistHead(&_visible); }  // of VideoWindow, from left to right
+
+  private:
+    struct Geometry {
+        u32 activeWidth, activeHeight, totalWidth, totalHeight;
+    };
+    Geometry geometry(u32 output) const { return output < MAX_VID_OUTPUTS ? _outputs[output] : Geometry{}; }
+    VideoWindow& window(s32 index);
+    template <class Change>
+    int change(s32 win, Change apply);
+    void sort();
+
+    VideoWindow _windows[WINDOWS];
+    FixedPList<WINDOWS> _visible;
+    Geometry _outputs[MAX_VID_OUTPUTS] = {};
+    bool _changed = false;
+    kmutex_t _mutex = {};
+};
+
+inline VideoWinMgr& getVideoWinMgr() { return VideoWinMgr::instance(); }
+
+}  // namespace mv

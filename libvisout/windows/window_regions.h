@@ -1,0 +1,26 @@
+// Which video window has which of an output's slots. The video manager decides it, and the output frame's
+// work gives the same slots their pages. Read it under the window manager's lock.
+#pragma once
+#include <span>
+
+#include "libvisout/windows/video_window.h"
+
+namespace mv {
+
+// The part of a window that one viewport shows.
+struct WindowRegion {
+    u32 cropX, cropY;  // so much of the window lies left of and above the viewport
+    s32 outX, outY;    // on the output
+    u32 width, height;
+    const VideoWindow* window;
+};
+
+constexpr u32 WINDOW_SLOTS = 64;  // of an output; further regions are not shown
+
+// Region n has slot n: viewport by viewport, and in each from left to right.
+std::span<const WindowRegion> windowRegions(u32 output);
+
+// Works the regions out again and programs the slots, but for their pages. It takes the lock itself.
+void buildWindowRegions(u32 numOutputs);
+
+}  // namespace mv
