@@ -29,8 +29,8 @@ void GraphicsState::init() {
     vertex_array = index_array = {};  // they lay in the last recording
 }
 
-Rect GraphicsState::visiblePart(const Rect& rect) const {
-    const s64 x = s64(rect.x) + offset.x, y = s64(rect.y) + offset.y;
+Rect GraphicsState::visiblePart(const Area& rect) const {
+    const s64 x = rect.x + offset.x, y = rect.y + offset.y;
     const s64 left = max<s64>(x, clip_rect.x), right = min(x + rect.w, s64(clip_rect.x) + clip_rect.w);
     const s64 top = max<s64>(y, clip_rect.y), bottom = min(y + rect.h, s64(clip_rect.y) + clip_rect.h);
     if (left >= right || top >= bottom) return {};

@@ -74,6 +74,7 @@ struct Bitmap {
 };
 
 struct Texture {
+    s32 kind;
     s32 width, height, pitch;
     s32 width_mask, height_mask;  // the sizes less one
     const void* pixels;
@@ -130,7 +131,11 @@ struct GraphicsState : DrawingAttributes {
 
     // What the clip rectangle shows of a rectangle after the offset, in pixels of the target; all zeros if
     // nothing.
-    Rect visiblePart(const Rect& rect) const;
+    Rect visiblePart(const Area& rect) const;
+    // The columns and rows of it that lie before that part.
+    Point hiddenBefore(const Area& rect, const Rect& visible) const {
+        return {s32(visible.x - rect.x - offset.x), s32(visible.y - rect.y - offset.y)};
+    }
 
     RenderTarget render_target;
     RenderTarget render_targets[MAX_NUM_RENDER_TARGETS];

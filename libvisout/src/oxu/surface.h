@@ -2,6 +2,7 @@
 // one byte of coverage each in a mask. The pitch counts bytes, except where a function says that it takes
 // pixels.
 #pragma once
+#include "lib/util/rect.h"
 #include "libvisout/src/oxu/colour.h"
 
 namespace mv {
@@ -19,6 +20,14 @@ constexpr Point moved(Point p, s64 dx, s64 dy) {
 struct Size {
     s32 w, h;
     bool operator==(const Size&) const = default;
+};
+
+// A rectangle worked out from others, whose sums need not fit 32 bits.
+struct Area {
+    s64 x, y, w, h;
+
+    constexpr Area(s64 x, s64 y, s64 w, s64 h) : x(x), y(y), w(w), h(h) {}
+    constexpr Area(const Rect& r) : Area(r.x, r.y, r.w, r.h) {}
 };
 
 struct surface_t {
