@@ -112,8 +112,8 @@ rasstd_t VideoDetection::getStandard() const { return visin_mgt_raster_standard(
 
 u32 VideoDetection::getRasterCode() {
     const rasstd_t standard = getStandard();
-    return inputStdOfVidStd(standard,
-                            hw_is_div_1_001(_input, vidStdGetTotalLines(standard), vidStdIsInterlaced(standard)));
+    return inputStdOfVidStd(
+        standard, hw_is_div_1_001(_input, vidStdGetTotalLines(standard), vidStdIsInterlaced(standard)));
 }
 
 }  // namespace mv::visin

@@ -46,7 +46,8 @@ bool recall(u32 input) {
     stored_t stored;
     if (nvcfg_read(nv_id(input), stored, sizeof stored) != sizeof stored) return false;
     const mutex_guard guard(&lock);
-    for (u32 i = 0; i < video_mon_props_t::WORDS; ++i) record_of(input).words[i] = s32(load_be32(stored[1 + i]));
+    for (u32 i = 0; i < video_mon_props_t::WORDS; ++i)
+        record_of(input).words[i] = s32(load_be32(stored[1 + i]));
     return true;
 }
 
@@ -79,7 +80,8 @@ void videoMonProps_save(u32 input) {
     stored_t stored;
     store_be32(stored[0], VERSION);
     mutex_lock(&lock);
-    for (u32 i = 0; i < video_mon_props_t::WORDS; ++i) store_be32(stored[1 + i], u32(record_of(input).words[i]));
+    for (u32 i = 0; i < video_mon_props_t::WORDS; ++i)
+        store_be32(stored[1 + i], u32(record_of(input).words[i]));
     mutex_unlock(&lock);
     nvcfg_store(nv_id(input), stored, sizeof stored);
 }

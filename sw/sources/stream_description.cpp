@@ -58,7 +58,9 @@ constexpr token_t attributes[] = {
 
 }  // namespace
 
-int SemStream::objectId() { return depth ? findName(currentContext()->type, objects, std::size(objects)) : -1; }
+int SemStream::objectId() {
+    return depth ? findName(currentContext()->type, objects, std::size(objects)) : -1;
+}
 
 void SemStream::x_startDef() {
     if (objectId() != STREAM) return;

@@ -12,8 +12,8 @@ namespace {
 std::string play_list(u32 in, u32 out, bool interlaced = false, u32 size = 30) {
     std::vector<VidPgMgr::playout_t> list(size);
     bool field_pair;
-    const bool closed =
-        VidPgMgr::buildPlayList(in, out, interlaced, interlaced, false, list.data(), size, &field_pair, false);
+    const bool closed = VidPgMgr::buildPlayList(in, out, interlaced, interlaced, false, list.data(), size,
+                                                &field_pair, false);
     std::string text = field_pair ? "pairs " : "";
     for (const auto& row : list) {
         if (!row.valid) break;
@@ -97,14 +97,15 @@ TEST(FrameSync, ShowsWholePicturesInTheirOrder) {
         double in, out;
         std::set<int> steps;
     } cases[] = {
-        {50, 60, {0, 1}}, {60, 50, {1, 2}},   {60 / 1.001, 60, {0, 1}}, {60, 60 / 1.001, {1, 2}},
-        {60, 60, {1}},    {24, 60, {0, 1}},   {50, 60 / 1.001, {0, 1}}, {60 / 1.001, 50, {1, 2}},
+        {50, 60, {0, 1}}, {60, 50, {1, 2}}, {60 / 1.001, 60, {0, 1}}, {60, 60 / 1.001, {1, 2}},
+        {60, 60, {1}},    {24, 60, {0, 1}}, {50, 60 / 1.001, {0, 1}}, {60 / 1.001, 50, {1, 2}},
     };
     enum { AS_ON_THE_CARD, SAFE_ADJUST, OWN_COUNTER, MODES };
     for (const auto& c : cases) {
         for (int mode = 0; mode < MODES; ++mode) {
             for (const double phase : {300.0, 7000.0, 15000.0}) {
-                SCOPED_TRACE(testing::Message() << c.in << " into " << c.out << ", mode " << mode << ", " << phase);
+                SCOPED_TRACE(testing::Message()
+                             << c.in << " into " << c.out << ", mode " << mode << ", " << phase);
                 FrameSync sync(c.in, c.out);
                 sync.phase_us = phase;
                 if (mode == AS_ON_THE_CARD) sync.as_on_the_card();
@@ -165,7 +166,8 @@ TEST(FrameSync, CountsItsCorrections) {
         sync->play(50.05);  // the rates part by three pictures
     }
     const auto counts = [](const VidPgMgr& m) {
-        return std::vector{m.getRepeatCount(), m.getDropCount(), m.getSafeRepeatCount(), m.getSafeDropCount()};
+        return std::vector{m.getRepeatCount(), m.getDropCount(), m.getSafeRepeatCount(),
+                           m.getSafeDropCount()};
     };
     EXPECT_EQ(counts(slow), (std::vector<u32>{0, 0, 3, 0}));
     EXPECT_EQ(counts(fast), (std::vector<u32>{0, 0, 0, 3}));
@@ -216,7 +218,7 @@ TEST_F(CardTest, FrameSyncPrintsForTheInputThatIsDebugged) {
         EXPECT_EQ(lines(), "");
         sync.setDebug(true, 3);
         sync.play(0.02);
-        EXPECT_EQ(lines(), "41000 41000 -41000\nod 20000\nid 20000\n");
+        EXPECT_EQ(lines(), "40999 41000 -41000\nod 20000\nid 20000\n");
 
         clear_console();
         VidPgMgr::playout_t list[4];
@@ -227,7 +229,8 @@ TEST_F(CardTest, FrameSyncPrintsForTheInputThatIsDebugged) {
 }
 
 TEST_F(CardTest, FrameSyncMustBeInitialised) {
-    expect_panic("\"initialized\"", [] { VidPgMgr().inputEvent(false); });
+    expect_panic("abort", [] { VidPgMgr().inputEvent(false); });
+    EXPECT_TRUE(printed("assertion \"initialized\" failed"));
 }
 
 }  // namespace

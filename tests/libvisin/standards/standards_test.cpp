@@ -95,7 +95,8 @@ TEST(VideoStandards, AreFoundByTheirTiming) {
         {1280, 3960, 720, 25, false, 72},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(vidStdFindByTiming(c.samples, c.total, c.lines, c.rate, c.ignore_total), c.found) << &c - cases;
+        EXPECT_EQ(vidStdFindByTiming(c.samples, c.total, c.lines, c.rate, c.ignore_total), c.found)
+            << &c - cases;
 }
 
 // Three tables tell the rate of a format: its name, its video standard and the label of its status code.
@@ -108,7 +109,8 @@ TEST(InputStandards, AgreeWithTheirRastersAndLabels) {
     for (u32 n = 2; n < inputStdCount(); ++n) {
         SCOPED_TRACE(inputStdGetName(n));
         const u32 standard = inputStdGetVidStd(n);
-        const double named = rate_in(inputStdGetName(n)), label = rate_in(video_standard_text(inputStdGetCode(n)));
+        const double named = rate_in(inputStdGetName(n)),
+                     label = rate_in(video_standard_text(inputStdGetCode(n)));
         EXPECT_NEAR(label, vidStdGetRate(standard) / (vidStdIsSegmented(standard) ? 2 : 1), 0.1);
         EXPECT_TRUE(!named || named == label) << label;
         EXPECT_EQ(inputStdOfVidStd(standard, label != int(label)), n);
@@ -117,10 +119,17 @@ TEST(InputStandards, AgreeWithTheirRastersAndLabels) {
 
 TEST(InputStandards, AnswerForEveryVideoStandard) {
     const std::tuple<u32, u32, u32> cases[] = {
-        {VIDSTD_525, 2, 2},           {VIDSTD_625, 3, 3},           {VIDSTD_1080P24, 80, 81},
-        {VIDSTD_525_COMPOSITE, 0, 0}, {VIDSTD_625_COMPOSITE, 1, 1}, {44, 255, 255},
-        {47, 255, 255},               {56, 255, 255},               {73, 0, 0},
-        {74, 2, 2},                   {VIDSTD_NONE, 2, 2},
+        {VIDSTD_525, 2, 2},
+        {VIDSTD_625, 3, 3},
+        {VIDSTD_1080P24, 80, 81},
+        {VIDSTD_525_COMPOSITE, 0, 0},
+        {VIDSTD_625_COMPOSITE, 1, 1},
+        {44, 255, 255},
+        {47, 255, 255},
+        {56, 255, 255},
+        {73, 0, 0},
+        {74, 2, 2},
+        {VIDSTD_NONE, 2, 2},
     };
     for (const auto& [standard, whole, fractional] : cases) {
         EXPECT_EQ(inputStdOfVidStd(standard, false), whole) << standard;
@@ -135,10 +144,14 @@ TEST(InputStandards, AnswerForEveryIndex) {
         u32 code, rate_class, height;
         bool hd;
     } cases[] = {
-        {3, "625i/50 (SDI)", 6, 1, 288, false},           {4, "1080i/59.94 (HD-SDI)", 7, 2, 540, true},
-        {20, "1080p/50/B (HD-SDI)", 21, 5, 540, true},    {21, "XGA/60 (graphics)", 32, 3, 768, false},
-        {81, "1080p/23.98 (HD-SDI)", 23, 3, 1080, true},  {84, "720p/25 (HD-SDI)", 87, 3, 720, false},
-        {85, "525i/59.94 (NTSC)", 14, 0, 240, false},     {255, "Unknown Format", 16, 0, 240, false},
+        {3, "625i/50 (SDI)", 6, 1, 288, false},
+        {4, "1080i/59.94 (HD-SDI)", 7, 2, 540, true},
+        {20, "1080p/50/B (HD-SDI)", 21, 5, 540, true},
+        {21, "XGA/60 (graphics)", 32, 3, 768, false},
+        {81, "1080p/23.98 (HD-SDI)", 23, 3, 1080, true},
+        {84, "720p/25 (HD-SDI)", 87, 3, 720, false},
+        {85, "525i/59.94 (NTSC)", 14, 0, 240, false},
+        {255, "Unknown Format", 16, 0, 240, false},
         {u32(-1), "525i/59.94 (NTSC)", 14, 0, 240, false},
     };
     for (const auto& c : cases) {

@@ -41,12 +41,14 @@ TEST(WssCheck, TakesOneCheckByteAndNoticesEveryWrongBit) {
 TEST_F(CardTest, ScalerWindowWritesEvenWidthsAndShowsItself) {
     run([] {
         static std::map<u32, u32> registers;
-        InputScalerWindow window(2, [](u32 instance, u32 reg, u32 value) { registers[100 * instance + reg] = value; });
+        InputScalerWindow window(
+            2, [](u32 instance, u32 reg, u32 value) { registers[100 * instance + reg] = value; });
         window.setInput({1, 2, true, 0, 720, 288, 8, 3, 705, 281});
         window.setOutput({4, 5, 6, false, 1, 321, 181, 330, 190});
         window.setOptions({true, false, false, true});
         window.writeWindow();
-        EXPECT_EQ(registers, (std::map<u32, u32>{{201, 319 << 11 | 703}, {202, 180 << 11 | 280}, {219, 3 << 11 | 8}}));
+        EXPECT_EQ(registers,
+                  (std::map<u32, u32>{{201, 319 << 11 | 703}, {202, 180 << 11 | 280}, {219, 3 << 11 | 8}}));
         clear_console();
         window.dumpInput();
         window.dumpOutput();

@@ -11,7 +11,8 @@ TEST_F(PowerTest, MonitoringSettingsOutlastThePower) {
     start([] {
         open_settings();
         videoMonProps_init(nullptr);
-        EXPECT_TRUE(printed("Invalid video monitoring props nv detected input: 35 - applying error handling"));
+        EXPECT_TRUE(
+            printed("Invalid video monitoring props nv detected input: 35 - applying error handling"));
     });
     start([] {
         open_settings();
@@ -39,7 +40,8 @@ TEST_F(CardTest, MonitoringSettingsReplaceAShortRecordAndTakeAnyVersion) {
         clear_console();
         static const video_mon_props_t defaults = {{7}};
         videoMonProps_init(&defaults);
-        EXPECT_EQ(lines(), "Invalid video monitoring props nv detected input: 04 - applying error handling\n");
+        EXPECT_EQ(lines(),
+                  "Invalid video monitoring props nv detected input: 04 - applying error handling\n");
         EXPECT_EQ(videoMonProps_get(3, 0), 0x102);
         EXPECT_EQ(videoMonProps_get(4, 0), 7);
         ASSERT_EQ(nvcfg_read(7004, record, 244), 244);

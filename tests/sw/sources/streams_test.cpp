@@ -117,8 +117,9 @@ TEST_F(StreamsTest, TableAndListsAgreeThroughRandomUse) {
 TEST_F(StreamsTest, PacketsPlaceAndCropAStream) {
     run([] {
         EXPECT_EQ(handle({1, 0, 7, 2, 3, 0x81, 0, {10, 20, 110, 70}, {-60, 40, 900, 580}}), 0);
-        EXPECT_EQ(shown(7),
-                  "lsid7:index7:src2:cfg3:active1:width960:height540:crop l10t20w100h50:pctcrop l0t0w100h100\n");
+        EXPECT_EQ(
+            shown(7),
+            "lsid7:index7:src2:cfg3:active1:width960:height540:crop l10t20w100h50:pctcrop l0t0w100h100\n");
         EXPECT_TRUE(streams().findStream(7)->osd);
         EXPECT_EQ(handle({7, 0, 7, 0, 0, 0, 0, {100, 0, 500, 200}, {200, 20, 400, 170}}), 0);
         const std::string cropped = shown(7);
@@ -160,10 +161,11 @@ TEST_F(StreamsTest, PacketsAreShownOnRequest) {
         EXPECT_EQ(handler.dispatch(nullptr), -1);
         const scaler_pkt_t packet = {5, 10, 300, 2, 3, 1, 0, {-1, 2, 3, 4}, {5, 6, 7, 8}};
         handler.dispatch(&packet);
-        EXPECT_EQ(lines(),
-                  "scaler pkt msg_type 5\n  plink_output      0a\n  lsid              300\n"
-                  "  spigot            2\n  config            3\n  aux_osd_enable    1\n  audio_enable      0\n"
-                  "  source_rect       l-1:t2:r3:b4\n  final_rect        l5:t6:r7:b8\n");
+        EXPECT_EQ(
+            lines(),
+            "scaler pkt msg_type 5\n  plink_output      0a\n  lsid              300\n"
+            "  spigot            2\n  config            3\n  aux_osd_enable    1\n  audio_enable      0\n"
+            "  source_rect       l-1:t2:r3:b4\n  final_rect        l5:t6:r7:b8\n");
     });
 }
 
@@ -207,8 +209,12 @@ TEST_F(StreamsTest, DescriptionsMakeStreams) {
             {"obj VideoStream(65538) { input=2 config=0 }", {1}, ""},
             {"obj Other(2) { input=2 config=0 }", {1}, ""},
             {"obj VideoStream(2) { input=0 config=0 vidchannel=4 obj PctCropRect() { x=1 } }", {1, 2}, ""},
-            {"obj VideoStream(2) { input=0 config=0 pctcropl=1 }", {1, 2}, "assign(VideoStream): pctcropl = 1\n"},
-            {"obj VideoStream(2) { obj CropRect() { input=0 } config=0 }", {1}, "assign(CropRect): input = 0\n"},
+            {"obj VideoStream(2) { input=0 config=0 pctcropl=1 }",
+             {1, 2},
+             "assign(VideoStream): pctcropl = 1\n"},
+            {"obj VideoStream(2) { obj CropRect() { input=0 } config=0 }",
+             {1},
+             "assign(CropRect): input = 0\n"},
             {"obj VideoStream(1) { input=0 config=0 }", {1}, "failed to allocate stream with lsid 1\n"},
             {"obj VideoStream(2) { input=36 config=0 }", {1}, "failed to allocate stream with lsid 2\n"},
             {"obj VideoStream(2) { input=0 config=0 wid", {}, "Syntax error"},
@@ -219,12 +225,15 @@ TEST_F(StreamsTest, DescriptionsMakeStreams) {
             clear_console();
             EXPECT_EQ(read(first + c.text), c.made.empty() ? -1 : 0);
             EXPECT_EQ(keys(), c.made);
-            EXPECT_TRUE(*c.message ? lines().find(c.message) != std::string::npos : lines().empty()) << lines();
+            EXPECT_TRUE(*c.message ? lines().find(c.message) != std::string::npos : lines().empty())
+                << lines();
         }
 
-        read(first + "obj VideoStream(010) { input=010 config=\"0x10\" height=9 osdenabled=2 obj CropRect() { "
-                     "cropl=1 cropt=2 cropw=3 croph=4 } obj PctCropRect() { pctcropw=32768 } }");
-        EXPECT_EQ(shown(10), "lsid10:index10:src8:cfg16:active1:width0:height9:crop l1t2w3h4:pctcrop l0t0w100h100\n");
+        read(first +
+             "obj VideoStream(010) { input=010 config=\"0x10\" height=9 osdenabled=2 obj CropRect() { "
+             "cropl=1 cropt=2 cropw=3 croph=4 } obj PctCropRect() { pctcropw=32768 } }");
+        EXPECT_EQ(shown(10),
+                  "lsid10:index10:src8:cfg16:active1:width0:height9:crop l1t2w3h4:pctcrop l0t0w100h100\n");
         EXPECT_FALSE(streams().findStream(10)->osd);
     });
 }
@@ -277,7 +286,8 @@ TEST_F(StreamsTest, ADamagedRecordLeavesTheTableSound) {
             std::vector<u8> record = sound;
             if (round % 3 == 0) record.resize(1 + random() % record.size());
             if (round % 3 == 1) record[random() % record.size()] ^= u8(1 << random() % 8);
-            if (round % 3 == 2) std::generate(record.begin() + random() % record.size(), record.end(), std::ref(random));
+            if (round % 3 == 2)
+                std::generate(record.begin() + random() % record.size(), record.end(), std::ref(random));
             ASSERT_GE(nvcfg_store(5200, record.data(), int(record.size())), 0);
             streams().reset();
             handle(configure(1, 4));
@@ -293,7 +303,7 @@ TEST_F(StreamsTest, ADamagedRecordLeavesTheTableSound) {
 }
 
 TEST_F(StreamsTest, InputsHaveTheirOwnConfiguration) {
-    expect_panic("src < MAX_VID_INPUTS", [] {
+    expect_panic("abort", [] {
         vidcfg_init(36);
         vidcfg_set_raster_standard(35, 4);
         vidcfg_set_valid_raster_standard(35, 9);
@@ -303,6 +313,7 @@ TEST_F(StreamsTest, InputsHaveTheirOwnConfiguration) {
         EXPECT_EQ(vidcfg_get_valid_raster_standard(35), 0u);
         vidcfg_get_raster_standard(36);
     });
+    EXPECT_TRUE(printed("assertion \"src < MAX_VID_INPUTS\" failed"));
 }
 
 }  // namespace
