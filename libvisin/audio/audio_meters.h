@@ -48,9 +48,9 @@ struct peakLatch {
     void reset() { *this = {}; }
 };
 
-// An RMS level. The squares are summed in 64 bits.
+// An RMS level.
 struct statusBlock20 {
-    u32 sumLow = 0, sumHigh = 0;
+    u64 sum = 0;  // of the squares of the samples
     u32 integrator = 0, value = 0, maximum = 0;
 
     void clear() { *this = {}; }

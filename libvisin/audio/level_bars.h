@@ -7,12 +7,18 @@ namespace mv {
 
 // Source types
 constexpr u32 AUDIO_ANALOG = 1, AUDIO_EMBEDDED = 2, AUDIO_ANALOG_REFERENCED = 4;
+constexpr bool has_analog_reference(u32 type) {
+    return type == AUDIO_ANALOG || type == AUDIO_ANALOG_REFERENCED;
+}
 // Level bar types; any other shows nothing
 constexpr u32 LEVEL_BAR_PEAK = 0, LEVEL_BAR_AVERAGE = 2, LEVEL_BAR_BOTH = 6;
 // PPM types
 constexpr u32 PPM_ANALOG = 0, PPM_DIGITAL = 1, PPM_SEVEN_MARKS = 2;
 // Phase bar types
 constexpr u32 PHASE_BAR_BALANCE = 0, PHASE_BAR_CORRELATION = 1;
+
+constexpr audio_scale_t DIGITAL_SCALE = {-30, 0, -60, 0};  // the average is drawn at half its decibels
+constexpr s32 ANALOG_FULL_SCALE = 32;                      // dB
 
 struct AudioDisplay {
     s32 warnRegion, errorRegion;  // where they begin, in dB

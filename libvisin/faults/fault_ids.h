@@ -24,6 +24,7 @@ enum visin_fault_id_t : u32 {
     FAULT_NAES_DATA_LOSS = 93,
     FAULT_AMOL_SOURCE_LOSS = 94,
     FAULT_AMOL_DATA_LOSS = 95,
+    FAULT_SPARE_EVENT = 96,  // not registered
     FAULT_AFD_LOSS = 97,
     FAULT_AFD_CHANGE = 98,
     FAULT_MACROBLOCKING = 153,

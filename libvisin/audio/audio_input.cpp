@@ -1,0 +1,85 @@
+#include "libvisin/audio/audio_input.h"
+
+#include "zyk/kprintf.h"
+
+namespace mv::visin {
+
+void AudioInput::init(u32 input, IAudioHw* hw) {
+    _input = input;
+    _hw = hw;
+    mutex_init(&_lock);
+    loadDefaults();
+    for (NonPcmStatus& pair : _nonPcm) pair = {};
+    for (s32& energy : _loudnessEnergy) energy = 0;
+    _initialized = true;
+}
+
+void AudioInput::loadDefaults() {
+    mutex_guard guard(&_lock);
+    _settings = {};
+    _live = {};
+    _settingsChanged = true;
+}
+
+void AudioInput::setSourceType(u32 type) {
+    change(_settings.sourceType, type);
+    _hw->setSourceType(_input, type);
+}
+
+void AudioInput::setEmbGroup(u32 n, u32 group) {
+    change(_settings.embGroup, n, group);
+    _hw->setEmbGroup(_input, n, group);
+}
+
+int AudioInput::setProcGroups(u32 count) {
+    change(_settings.procGroups, count);
+    _hw->setProcGroups(_input, count);
+    return 1;
+}
+
+void AudioInput::setDolbyEMap() { puts("AudioInput::setDolbyEMap deprecated, call in subclass "); }
+
+void AudioInput::setDolbyEPair(s32 pair) {
+    change(_settings.dolbyEPair, pair);
+    _hw->setDolbyEPair(_input, pair);
+}
+
+void AudioInput::setDolbyEChannelOverride(u32 n, s32 group) {
+    if (n > 1) return;
+    change(_settings.dolbyEGroup[n], group);
+    _hw->setDolbyEGroup(_input, n, group);
+}
+
+void AudioInput::setDolbyEProgramConfig(u32 config) {
+    for (u32 pair = 0; pair < DOLBY_E_PAIRS; ++pair)
+        if (DolbyEDecoderLevels* levels = dolby_e_decoder_levels(_input, pair))
+            levels->programConfig = config;
+}
+
+void AudioInput::setWarnRegion(s32 dB, u32 sourceType) {
+    const bool analog = has_analog_reference(sourceType);
+    change((analog ? _settings.analog : _settings.digital).warnRegion, dB);
+    if (analog) _hw->setAnalogReference(_input, AUDIO_ANALOG, dB);
+}
+
+void AudioInput::setAudioGroupType(s32 type, u32 meter) {
+    if (meter > 1) return;
+    _settings.loudnessAudType[meter] = type;
+    setLoudnessChanged(true);
+}
+
+void AudioInput::setLoudnessIntWinLen(s32 length) {
+    _settings.loudnessIntWinLen = length;
+    setLoudnessChanged(true);
+}
+
+void AudioInput::setNonPcmStatus(u32 pair, bool present, u32 type) {
+    if (type != getNonPcmType(pair) || present != isNonPcmPresent(pair))
+        put(_nonPcm, pair, {.type = type, .present = present, .changed = true});
+}
+
+void AudioInput::clearNonPcmChanged(u32 pair) {
+    if (pair < AUDIO_PAIRS) _nonPcm[pair].changed = false;
+}
+
+}  // namespace mv::visin
