@@ -11,7 +11,6 @@ static constexpr auto LOGARITHMS = [] {
     constexpr double PER_OCTAVE = 2340.758;
     std::array<s16, 16384> table{};
     for (u32 x = 0; x < table.size(); ++x) table[x] = s16(s32(PER_OCTAVE * std::log2(x + 1.0) + 0.5));
-    for (u32 x : {7970, 10294, 15848}) --table[x];  // all but halfway between two numbers, and rounded down
     return table;
 }();
 
