@@ -1,7 +1,6 @@
 // One scaler block of the FPGA: up to ten pipelines that each read, crop, scale, frame, overlay and write a
 // picture. Each setting has a shadow here: calc... changes shadows only, set... writes registers at once,
-// get... answers from the shadows and read... asks the hardware. Call init first; callers keep each other
-// out.
+// get... answers from the shadows and read... asks the hardware. Call init first; there is no lock.
 //     scaler.calcScaleSettings(p, &request);
 //     scaler.setFullScaleSettings(p);
 //     scaler.setScalerCoefficients(p, blur);
@@ -263,8 +262,7 @@ class MVScalerTop {
     void setPrecropHSizes(u32 p, u32 htotal, u32 eol);
     void setPrecropHBounds(u32 p, u32 left, u32 right);
 
-    // ---- A field at a time. A value that is too wide loses its high bits in the register, not in the
-    // shadow.
+    // ---- A field at a time. Too wide a value loses its high bits in the register, not in the shadow.
     void setCropHLeft(u32 p, u32 v) { set(p, {&Shadow::CropHLeft}, {v}); }
     void setCropHRight(u32 p, u32 v) { set(p, {&Shadow::CropHRight}, {v}); }
     void setCropHTotal(u32 p, u32 v) { set(p, {&Shadow::CropHTotal}, {v}); }

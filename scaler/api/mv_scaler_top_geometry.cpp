@@ -136,8 +136,7 @@ struct Span {
     u32 size() const { return end - first; }
 };
 
-// What is used of one side of the source. Each edge takes the crop or half the aspect's cut, whichever goes
-// deeper.
+// What is used of one side of the source. Each edge takes the crop or half the aspect's cut, the deeper one.
 Span kept(u32 size, double start_percent, double size_percent, u32 cut) {
     const u32 least = min(MIN_SIDE, size);
     const u32 first = min(max(even_up(size * start_percent / 100), even_up(cut / 2.0)), size - least);

@@ -157,8 +157,7 @@ struct Overlap {
     u32 inA = 0, outA = 0, inB = 0, outB = 0;
 };
 
-// An overlap that scales to an even number of pixels goes to A alone. Else both get the one that comes
-// nearest.
+// An overlap that scales to an even number of pixels goes to A alone. Else both get the nearest.
 Overlap search_overlap(u64 least, u64 most, u32 in_half, u32 out_half) {
     for (u64 in = least; in <= most; in += 2) {
         if (in * out_half % in_half != 0) continue;

@@ -52,8 +52,7 @@ struct FilterFamily {
             first[i] = kaiser_window(D.first_kaiser_beta(), double(i) / MIDDLE);
             last[i] = kaiser_window(LAST_KAISER_BETA, double(i) / MIDDLE);
         }
-        // So much of each neighbour is taken away that phase 0 of the first sharp filter is -1, 14, -1
-        // twelfths.
+        // The share of each neighbour that makes phase 0 of the first sharp filter -1, 14, -1 twelfths.
         const double sharpening = 1 / (14 * first[D.phases] - 2);
 
         for (u32 n = 0; n < D.filters; ++n) {

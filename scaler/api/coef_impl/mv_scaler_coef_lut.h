@@ -5,8 +5,7 @@
 
 namespace mv {
 
-// 0, or -1 and nothing stored if there is no such family. Sharp luma filters come with neutral ones for
-// chroma.
+// 0, or -1 and nothing stored if there is no such family. Sharp luma comes with neutral chroma.
 int getCoefInfo(u32 filt_depth, u32 phases, s32 sharpness, u32 gain, bool linearSelect,
                 MVScalerCoefIf::FilterSet set, MVScalerCoefIf::Table* luma, MVScalerCoefIf::Table* chroma,
                 u32* filterBits, u32* numFilters, u32* maxRatio);
