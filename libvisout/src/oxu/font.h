@@ -1,11 +1,22 @@
 // What drawing needs of fonts. The layout's font manager owns the records; a glyph's holds until the next
 // glyph is asked for. Only the render thread asks.
 #pragma once
+#include <iterator>
+
 #include "lib/util/types.h"
 
 namespace mv {
 
 constexpr s32 FONT_SIZES[] = {8, 12, 16, 20, 24, 28, 36, 48, 72, 96, 144};  // in pixels
+
+namespace Text {
+// Of the largest size that is not larger, or of the smallest.
+constexpr u16 fontSizeIndex(s32 pixels) {
+    u16 index = std::size(FONT_SIZES) - 1;
+    while (index > 0 && FONT_SIZES[index] > pixels) --index;
+    return index;
+}
+}  // namespace Text
 
 struct FontRef {
     u16 slot;        // 0 to 11

@@ -5,8 +5,6 @@
 
 namespace mv {
 
-s32 font_size_index(s32 pixels);  // of the largest size that is not larger, or of the smallest
-
 inline void GR_setFont(GraphicsState* s, FontRef font) { s->font = font; }
 
 // `at` is the top left of the glyph's mask: the bearings are the caller's to apply.
