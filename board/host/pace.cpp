@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "board/host/core_link.h"
+#include "board/host/look.h"
 #include "board/processor/cpu_state.h"
 
 namespace board {
@@ -44,6 +45,7 @@ void pace_watch() {
     if (event) return;
     event = new Event([] {
         message_registers_look();
+        look_answer();
         if (kept && ahead() >= 2 * SLACK) wait_for_host(false);
         event->in(uint64_t(SLACK.count()) * TICKS_PER_MS);
     });

@@ -4,6 +4,9 @@
 
 namespace mv {
 
+using so_res_t = u32;       // a raster's index
+using so_frm_rate_t = u32;  // a frame rate's
+
 constexpr u32 RASTERS = 62;
 constexpr u32 DEFAULT_RASTER = 5, DEFAULT_FRAME_RATE = 1;  // of a new card: 720p at 59.94 Hz
 constexpr u16 NO_FIELD_2 = 8191;  // in the vertical sync of field 2 of a progressive raster

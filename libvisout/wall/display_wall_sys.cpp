@@ -48,13 +48,13 @@ void DisplayWallSys::loadDefaults() {
 
 // ---- Settings
 
-int DisplayWallSys::setResolution(u32 raster, u32 output) {
+int DisplayWallSys::setResolution(so_res_t raster, u32 output) {
     if (output >= MAX_VID_OUTPUTS || raster >= RASTERS) return -1;
     _working.resolution[output] = raster;
     return changed();
 }
 
-int DisplayWallSys::setRefreshRate(u32 index) {
+int DisplayWallSys::setRefreshRate(so_frm_rate_t index) {
     if (index >= FRAME_RATES) return -1;
     _working.refreshRate = index;
     return changed();

@@ -27,8 +27,8 @@ struct WallConfig {
     s32 canvasX[MAX_VID_OUTPUTS], canvasY[MAX_VID_OUTPUTS];
     u32 canvasWidth[MAX_VID_OUTPUTS], canvasHeight[MAX_VID_OUTPUTS];
     u32 wallMode;
-    u32 resolution[MAX_VID_OUTPUTS];
-    u32 refreshRate;
+    so_res_t resolution[MAX_VID_OUTPUTS];
+    so_frm_rate_t refreshRate;
     s32 hOffset[MAX_VID_OUTPUTS], vOffset[MAX_VID_OUTPUTS];  // offsets and gaps never become active
     u32 hGap[MAX_VID_OUTPUTS], vGap[MAX_VID_OUTPUTS];        // between cells, on the canvas
     u32 cellCols[MAX_VID_OUTPUTS], cellRows[MAX_VID_OUTPUTS];
@@ -44,8 +44,8 @@ class DisplayWallSys {
     void loadDefaults();
 
     // ---- Setters return 0, or -1 for an output, raster or rate that there is not.
-    int setResolution(u32 raster, u32 output);
-    int setRefreshRate(u32 index);
+    int setResolution(so_res_t raster, u32 output);
+    int setRefreshRate(so_frm_rate_t index);
     int setCanvas(u32 output, s32 x, s32 y, u32 width, u32 height);
     int setOffsets(s32 h, s32 v, u32 output);
     int setCellDims(u32 cols, u32 rows, u32 output);
@@ -60,8 +60,8 @@ class DisplayWallSys {
     // ---- Getters answer 0 for an output above 3.
     u32 getNumOutputs() const { return _numOutputs; }
     u32 getWallMode() const { return _active.wallMode; }
-    u32 getResolution(u32 output) const { return of(_active.resolution, output); }
-    u32 getRefreshRate() const { return _active.refreshRate; }
+    so_res_t getResolution(u32 output) const { return of(_active.resolution, output); }
+    so_frm_rate_t getRefreshRate() const { return _active.refreshRate; }
     double getRefreshRateHz() const { return frame_rate_value(getRefreshRate()) / 100.0; }
     s32 getHOffset(u32 output) const { return of(_active.hOffset, output); }
     s32 getVOffset(u32 output) const { return of(_active.vOffset, output); }

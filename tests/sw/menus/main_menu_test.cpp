@@ -1,3 +1,6 @@
+#include "lib/output/display_output.h"
+#include "sw/sdi/visout_hardware.h"
+#include "tests/support/display_test.h"
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
 
@@ -135,6 +138,23 @@ TEST_F(MainMenuTest, ShowsItsPages) {
         for (const auto& page : pages) {
             EXPECT_NE(answer(page.keys).find(page.shown), std::string::npos) << page.keys << lines();
             answer("x/x/");
+        }
+    });
+}
+
+TEST_F(MainMenuTest, SetsResolutions) {
+    start([] {
+        answer("2/3/1/16/3/2/10/3/3/56/4/2/");  // 1080p, 1366 by 768, too large for one of four; 50 Hz
+        mutex_guard guard(DisplayWallSys::canvasMutex());
+        DisplayTest::apply();
+        EXPECT_EQ(output_frame_rate_num(), 50000u);
+        const Rect sizes[] = {{0, 0, 1920, 1080}, {0, 0, 1366, 768}, {0, 0, 1280, 720}, {0, 0, 1280, 720}};
+        for (u32 out = 0; out < 4; ++out) {
+            visout::hw_set_layer_alpha(out, A_MAX);
+            DisplayTest::paint(out);
+            DisplayTest::canvas(out).markAllDirty();
+            DisplayTest::transfer();
+            EXPECT_EQ(DisplayTest::difference(out, out, sizes[out]), "") << out;
         }
     });
 }
