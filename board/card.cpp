@@ -7,6 +7,7 @@
 
 #include "board/chips/dma.h"
 #include "board/chips/duart.h"
+#include "board/chips/ethernet/etsec.h"
 #include "board/chips/flash.h"
 #include "board/chips/i2c.h"
 #include "board/chips/local_bus.h"
@@ -54,6 +55,7 @@ static const Place places[] = {
     {0xE0008000, 0x00001000, pex1},
     {0xE0009000, 0x00001000, pex2},
     {0xE0021100, 0x00000200, dma},
+    {0xE0024000, 0x00004000, etsec},
     {0xE0040000, 0x00040000, mpic},
     {0xE0041400, 0x00000120, message_registers},
     {0xE0100004, 0x00000004, watchdog},

@@ -5,13 +5,14 @@
 #include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "net/ifmgr.h"
+#include "net/ip/route.h"
 #include "net/net_lock.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
 static u32 default_gateway;
-static bool bootp;
+static bool uses_bootp;
 
 static u32 unit_number(u32 unit) { return unit == DEFAULT_UNIT ? Ifmgr::instance().default_unit() : unit; }
 static ether_softc* interface_of(u32 unit) { return Ifmgr::instance().Get(unit_number(unit)); }
@@ -28,10 +29,7 @@ u32 net_if_count() {
 }
 
 void get_hwaddr(u8* buffer, u32 length, u32 unit) {
-    const ether_softc* interface = interface_of(unit);
-    if (interface)
-        std::memcpy(buffer, interface->hwaddr, min<u32>(length, sizeof interface->hwaddr));
-    else
+    if (Ifmgr::instance().Get_hwaddr(unit_number(unit), buffer, length) != IF_OK)
         std::memset(buffer, 0, length);
 }
 
@@ -68,15 +66,17 @@ u32 get_broadcast(u32 unit) {
 void set_gateway(u32 address) {
     const net_guard guard;
     default_gateway = address;
+    Routemgr::instance().Set_default(address);
 }
-void set_bootp(bool on) { bootp = on; }
-bool get_bootp() { return bootp; }
+u32 get_gateway() { return default_gateway; }
+void set_bootp(bool on) { uses_bootp = on; }
+bool get_bootp() { return uses_bootp; }
 
 void get_interface_config(net_settings_t* settings, u32 unit) {
     get_address(&settings->address, &settings->mask, unit);
     settings->gateway = default_gateway;
     settings->broadcast = get_broadcast(unit);
-    settings->flags = bootp;
+    settings->flags = uses_bootp;
 }
 
 static int store_interfaces() {
@@ -104,5 +104,7 @@ int net_set_config(const net_settings_t* settings) {
     if (result) kprintf("nvcfg_store: %d\n", result);
     return result;
 }
+
+void net_settings_clear() { net_settings_delete(0); }
 
 }  // namespace mv

@@ -17,6 +17,7 @@ void get_address(u32* address, u32* mask, u32 unit);  // either may be null
 void set_broadcast(u32 address, u32 unit);
 u32 get_broadcast(u32 unit);  // 0xFFFFFFFF: no such unit
 void set_gateway(u32 address);
+u32 get_gateway();        // 0: none
 void set_bootp(bool on);  // whether a BOOTP server gives the address
 bool get_bootp();
 
@@ -24,5 +25,6 @@ void get_interface_config(net_settings_t* settings, u32 unit);
 // Puts settings in force and stores them for the management port. Without any, stores what is in force on
 // each interface. Returns 0, or -1 when they could not be stored.
 int net_set_config(const net_settings_t* settings);
+void net_settings_clear();  // deletes what is stored for port 0
 
 }  // namespace mv

@@ -16,29 +16,47 @@ struct checked_lock {
     s32 line[HISTORY];
 };
 
-// Returns what the matching unlock wants: takes are released in reverse order.
-s32 lock_nested(checked_lock* lock, const char* file, s32 line);
-void unlock(checked_lock* lock, const char* file, s32 line, s32 token);
-void lock_check_free(checked_lock* lock, const char* file, s32 line);  // the caller must not hold it
-void lock_dump(const checked_lock* lock);
+void lock_init(checked_lock* l);
+// Both return what the matching unlock wants: takes are released in reverse order.
+s32 lock(checked_lock* l, const char* file, s32 line);  // the caller must not hold it
+s32 lock_nested(checked_lock* l, const char* file, s32 line);
+void unlock(checked_lock* l, const char* file, s32 line, s32 token);
+void lock_check(checked_lock* l, const char* file, s32 line);       // the caller must hold it
+void lock_check_free(checked_lock* l, const char* file, s32 line);  // the caller must not
+// Around a sleep: gives up all the caller's takes, and restores them from the level that this returned.
+s32 lock_unwind(checked_lock* l, const char* file, s32 line);
+void lock_rewind(checked_lock* l, s32 level, const char* file, s32 line);
+void lock_dump(const checked_lock* l);
 
 s32 net_lock(const char* file, s32 line);
 void net_unlock(const char* file, s32 line, s32 token);
+void net_lock_check(const char* file, s32 line);
+void net_lock_check_free(const char* file, s32 line);
+s32 net_lock_unwind(const char* file, s32 line);
+void net_lock_rewind(s32 level, const char* file, s32 line);
+void net_lock_dump();
+
 s32 arp_lock(const char* file, s32 line);
 void arp_unlock(const char* file, s32 line, s32 token);
+void arp_lock_check(const char* file, s32 line);
+void arp_lock_check_free(const char* file, s32 line);
 
-class net_guard {
+// Holds a lock for a block of code.
+template <auto take, auto release>
+class checked_guard {
   public:
-    explicit net_guard(const char* file = __builtin_FILE(), s32 line = __builtin_LINE())
-        : _file(file), _line(line), _token(net_lock(file, line)) {}
-    ~net_guard() { net_unlock(_file, _line, _token); }
-    net_guard(const net_guard&) = delete;
-    net_guard& operator=(const net_guard&) = delete;
+    explicit checked_guard(const char* file = __builtin_FILE(), s32 line = __builtin_LINE())
+        : _file(file), _line(line), _token(take(file, line)) {}
+    ~checked_guard() { release(_file, _line, _token); }
+    checked_guard(const checked_guard&) = delete;
+    checked_guard& operator=(const checked_guard&) = delete;
 
   private:
     const char* _file;
     s32 _line;
     s32 _token;
 };
+using net_guard = checked_guard<net_lock, net_unlock>;
+using arp_guard = checked_guard<arp_lock, arp_unlock>;
 
 }  // namespace mv

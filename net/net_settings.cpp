@@ -18,7 +18,6 @@ constexpr u32 net_settings_t::*settings_words[] = {&net_settings_t::address, &ne
 constexpr u32 nvcfg_route_t::*route_words[] = {&nvcfg_route_t::destination, &nvcfg_route_t::mask,
                                                &nvcfg_route_t::gateway};
 constexpr u32 RESERVED_SIZE = sizeof(net_settings_t::reserved);
-constexpr u32 SETTINGS_SIZE = 36, ROUTE_SIZE = 12;
 
 static int store(u32 id, const u8* record, u32 size) {
     return nv_store(u16(id), record, int(size), 20'000, 60'000);
@@ -36,7 +35,7 @@ static void load_words(T* to, const u8* record, u32 T::*const (&words)[N]) {
 // ---- Ports
 
 static int recall_settings(net_settings_t* settings, u32 id) {
-    u8 record[SETTINGS_SIZE];
+    u8 record[NET_SETTINGS_SIZE];
     const int length = nv_recall(u16(id), record, sizeof record);
     if (length == sizeof record) {
         std::memcpy(settings->reserved, record, RESERVED_SIZE);
@@ -71,7 +70,7 @@ int net_settings_recall_default(net_settings_t* settings) {
 }
 
 int net_settings_store(const net_settings_t* settings, u32 port) {
-    u8 record[SETTINGS_SIZE];
+    u8 record[NET_SETTINGS_SIZE];
     std::memcpy(record, settings->reserved, RESERVED_SIZE);
     store_words(record + RESERVED_SIZE, settings, settings_words);
     return store(PORT_SETTINGS + port, record, sizeof record);
@@ -89,14 +88,14 @@ static u32 route_id(u32 entry) {
 }
 
 int recall_route_settings(nvcfg_route_t* route, u32 entry) {
-    u8 record[ROUTE_SIZE];
+    u8 record[ROUTE_SETTINGS_SIZE];
     const int length = nv_recall(u16(route_id(entry)), record, sizeof record);
     if (length == sizeof record) load_words(route, record, route_words);
     return length;
 }
 
 int commit_route_settings(const nvcfg_route_t* route, u32 entry) {
-    u8 record[ROUTE_SIZE];
+    u8 record[ROUTE_SETTINGS_SIZE];
     store_words(record, route, route_words);
     return store(route_id(entry), record, sizeof record);
 }

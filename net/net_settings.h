@@ -22,6 +22,7 @@ struct nvcfg_route_t {
 };
 
 constexpr u32 MAX_ROUTE_NUMBER = 30;
+constexpr int NET_SETTINGS_SIZE = 36, ROUTE_SETTINGS_SIZE = 12;  // of the stored records
 constexpr u32 SNMP_SETTINGS_SIZE = 20;
 
 int net_settings_recall(net_settings_t* settings, u32 port);  // says on the console what it found

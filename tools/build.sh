@@ -18,7 +18,10 @@ for_testing=(
     libgtest-dev
     pciutils jq netpbm tshark tzdata
     libcairo2-dev libzvbi-dev libslirp-dev
+    iproute2 iputils-ping iputils-arping
+    libdbus-1-3 libhogweed6 libnetfilter-conntrack3 libnftables1  # for dnsmasq
 )
+servers_for_testing=(dnsmasq-base)  # only unpacked, below the build folder: installed, they might be started
 for_measuring_and_ci=(
     libbenchmark-dev libpixman-1-dev
     g++-powerpc-linux-gnu
@@ -34,6 +37,13 @@ case $1 in
     test) packages+=("${for_testing[@]}") options+=(-DSANITIZE=ON -DTESTS=ON) ;;
     bench) packages+=("${for_testing[@]}" "${for_measuring_and_ci[@]}") options+=(-DTESTS=ON -DBENCH=ON) ;;
 esac
+
+unpack() (
+    mkdir -p "$folder/servers" && cd "$folder/servers"
+    compgen -G "$1_*.deb" >/dev/null && return
+    apt-get -qq -o APT::Sandbox::User="$(id -un)" download "$1" && dpkg -x "$1"_*.deb . ||
+        echo "$1 could not be fetched (try apt-get update): the tests that need it will fail." >&2
+)
 
 missing=()
 installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' "${packages[@]}" 2>/dev/null || true)
@@ -51,5 +61,8 @@ fi
 if [ ! -e "$folder/build.ninja" ]; then
     echo "Building in $folder for the first time"
     cmake -G Ninja -S . -B "$folder" "${options[@]}" >/dev/null
+fi
+if [ "$1" != run ]; then
+    for package in "${servers_for_testing[@]}"; do unpack "$package"; done
 fi
 ninja --quiet -C "$folder" "${@:2}" 2>&1 | sed '/^-- /d; /no work to do/d'

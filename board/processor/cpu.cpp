@@ -71,6 +71,9 @@ void cpu_external_interrupt(bool pending) {
     cpu_attention = pending ? cpu_attention | ATTENTION_EXTERNAL : cpu_attention & ~ATTENTION_EXTERNAL;
 }
 
+static void (*before_idle)();
+void cpu_before_idle(void (*look)()) { before_idle = look; }
+
 // The decrementer asks for an exception one tick after it has counted down to 0.
 static uint64_t decrementer_zero = 0;
 static void decrementer_passed();
@@ -150,6 +153,7 @@ void spr_write(uint32_t number, uint32_t value) {
 void cpu_relax() { cpu_pass(TICKS_PER_US); }
 
 void cpu_nap() {
+    if (before_idle) before_idle();
     if (!cpu_interrupted()) pace_idle();
     if (!cpu_interrupted()) {
         if (clock_next_event == UINT64_MAX) card_end(End::TIME_UP);  // nothing will ever happen again

@@ -7,6 +7,9 @@ namespace board {
 // The interrupt controller's line into the core.
 void cpu_external_interrupt(bool pending);
 
+// For the one kind of device that finds its work in memory: `look` is called whenever the processor idles.
+void cpu_before_idle(void (*look)());
+
 // Takes an exception with a given frame, as an instruction that fails would: SRR0 and the registers are the
 // caller's, and so is the cause in SRR1. Returns when the handler has returned.
 void cpu_raise(uint32_t vector, door::exception_frame& frame);

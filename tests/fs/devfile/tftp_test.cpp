@@ -1,10 +1,8 @@
-#include <algorithm>
-#include <deque>
 #include <functional>
-#include <map>
+#include <set>
 
 #include "fs/devfile/devfile.h"
-#include "tests/support/card_test.h"
+#include "tests/support/net/net_test.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -24,22 +22,29 @@ struct Server {
     std::vector<Datagram> before_each;
     std::function<bool()> lost = [] { return false; };
 
-    std::deque<Datagram> wire;
-    u16 port = 2000;
+    Neighbours* wire;
+    u16 port = 2000, client_port = 0;
+    std::set<u16> client_ports;
 
-    void answer(u16 to, const std::string& packet) {
+    void answer(const UdpPacket& datagram) {
+        EXPECT_EQ(datagram.to, tftp_server_addr);
+        client_ports.insert(client_port = datagram.from_port);
+        const std::string& packet = datagram.data;
         received.push_back(packet);
         if (lost()) return;
         const bool request = packet[1] == 1;
         if (request) ++port;
-        if (to != (request ? 69 : port) || packet[1] == 5) return;
+        if (datagram.to_port != (request ? 69 : port) || packet[1] == 5) return;
         const u32 block = request ? 1 : u32(u8(packet[2]) << 8 | u8(packet[3])) + 1;
         if ((block - 1) * block_size > file.size()) return;
-        wire.insert(wire.end(), before_each.begin(), before_each.end());
+        for (const Datagram& other : before_each) send(other);
         send(3, block, file.substr((block - 1) * block_size, block_size));
     }
     void send(int opcode, u32 block, const std::string& data) {
-        wire.push_back({tftp_server_addr, port, packet(opcode, block) + data});
+        send({tftp_server_addr, port, packet(opcode, block) + data});
+    }
+    void send(const Datagram& d) {
+        wire->send(UdpPacket{d.address, d.port, CARD_ADDRESS, client_port, d.bytes}.frame());
     }
     static std::string packet(int opcode, u32 block) {
         return {0, char(opcode), char(block >> 8), char(block)};
@@ -49,50 +54,22 @@ Server& server() {
     static auto* one = new Server;
     return *one;
 }
-int attached;
 
-}  // namespace
-
-int udp_attach(udp_endpoint* e) {
-    ++attached;
-    procure_object_init(&e->rcv_wait, 0);
-    return 0;
-}
-int udp_bind(udp_endpoint*, const sockaddr_in* address, u32 length) {
-    return address->length == 16 && length == 16 && !address->family && !address->port ? 0 : -1;
-}
-int udp_detach(udp_endpoint*) {
-    --attached;
-    server().wire.clear();
-    return 0;
-}
-int udp_sendto(udp_endpoint* e, const void* data, u32 n, int, const sockaddr_in* to, u32) {
-    EXPECT_EQ(to->address, tftp_server_addr);
-    server().answer(to->port, {static_cast<const char*>(data), n});
-    while (e->rcv_wait.count < int(server().wire.size())) procure_signal_one(&e->rcv_wait);
-    return int(n);
-}
-int udp_recvfrom_nowait(udp_endpoint*, void* buffer, u32 n, int, sockaddr_in* from, u32*) {
-    if (server().wire.empty()) return 0;
-    const Datagram d = server().wire.front();
-    server().wire.pop_front();
-    *from = {16, 0, d.port, d.address, {}};
-    return int(d.bytes.copy(static_cast<char*>(buffer), n));
-}
-procure_object* udp_recv_waitobj(udp_endpoint* e) { return &e->rcv_wait; }
-void udp_recv_cancel(udp_endpoint*) {}
-
-namespace {
-
-class TftpTest : public CardTest {
+class TftpTest : public NetTest {
   protected:
     void run_with_file(u32 size, Body body) {
-        run([&] {
+        tftp_server_addr = HOST_ADDRESS;
+        server().wire = &neighbours;
+        neighbours.serve_udp([](const UdpPacket& datagram) { server().answer(datagram); });
+        run_network([&] {
             devfile_init();
             std::string& file = server().file;
             for (u32 i = 0; i < size; ++i) file += char(i * 7 + i / 512);
             body();
-            EXPECT_EQ(attached, 0);
+            sleep_ms(2);
+            for (const u16 port : server().client_ports)
+                EXPECT_TRUE(CardPort(port).bound()) << "still attached";
+            expect_all_buffers_back();
         });
     }
     static std::string read(devfile_t* f, u32 offset, u32 count) {
@@ -108,6 +85,7 @@ class TftpTest : public CardTest {
         EXPECT_EQ(devfile_close(&f), 0);
         EXPECT_EQ(read(&f, 0, 1), "failed");
         EXPECT_EQ(devfile_close(&f), -1);
+        sleep_ms(2);  // the last acknowledgement is under way
         return text;
     }
     static constexpr auto packet = Server::packet;

@@ -3,7 +3,9 @@
 #include "board/chips/flash.h"
 #include "fs/settings/nvcfg.h"
 #include "net/ifmgr.h"
+#include "net/ip/route.h"
 #include "net/net_config.h"
+#include "net/netutil.h"
 #include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
@@ -18,6 +20,7 @@ class NetcfgTest : public CardTest {
         run([&] {
             open_settings();
             netcfg_init();
+            Routemgr::instance();
             clear_console();
             body();
         });
@@ -33,7 +36,8 @@ class NetcfgTest : public CardTest {
         return lines();
     }
     static constexpr char BEGIN[] =
-        "Saving network information ....... please wait\ncannot set_address for unit 0, no such unit\n";
+        "Saving network information ....... please wait\ncannot set_address for unit 0, no such unit\n"
+        " Routemgr: set default gateway \n";
     static constexpr char DONE[] =
         "Saving complete.....\nPlease restart your system to allow new settings to take effect....\n";
 };
@@ -52,7 +56,7 @@ TEST_F(NetcfgTest, KeepWhatIsSavedAndNothingElse) {
         netcfg_set_gateway_octet(3, 1);
         netcfg_set_dhcp(2);
         EXPECT_EQ(netcfg_get_dhcp(), 2);
-        EXPECT_EQ(save(), std::string(BEGIN) + DONE);
+        EXPECT_EQ(save(), std::string(BEGIN) + "Routemgr: add gw, no matching interface\n" + DONE);
         EXPECT_EQ(save(), "No changes, not saving............\n");
 
         netcfg_set_ip_octet(0, 0);
@@ -100,7 +104,8 @@ TEST_F(NetcfgTest, ComeFromTheInterfaceWhenThereIsOne) {
         netcfg_show();
         EXPECT_EQ(text_of(0), "10.0.0.9");  // there is none
 
-        static ether_softc port = {{2, 0, 0, 0, 0, 0xAB}, 0, 0, 0};
+        static ether_softc port;
+        ether_aton("2:0:0:0:0:ab", port.hwaddr);
         Ifmgr::instance().Init_add_if(1, &port, false);
         netcfg_show();
         EXPECT_EQ(text_of(0), "10.0.0.9");  // it isn't the management port's

@@ -2,57 +2,34 @@
 
 #include "board/processor/clock.h"
 #include "lib/util/log/mlog.h"
-#include "net/ifmgr.h"
-#include "net/net_config.h"
-#include "net/udp.h"
-#include "tests/support/card_test.h"
+#include "tests/support/net/net_test.h"
 
 namespace mv {
-
-// The network, for the whole program: it keeps the last datagram.
-static std::string sent;
-static int attached, bind_result;
-
-int udp_attach(udp_endpoint*) { return ++attached, 0; }
-int udp_detach(udp_endpoint*) { return --attached, 0; }
-int udp_bind(udp_endpoint*, const sockaddr_in* local, u32) {
-    EXPECT_EQ(local->address, 0x0A010203u);
-    EXPECT_EQ(local->port, 0);
-    return bind_result;
-}
-int udp_sendto(udp_endpoint*, const void* data, u32 n, int, const sockaddr_in* to, u32) {
-    sent = std::to_string(to->address & 0xFF) + ":" + std::to_string(to->port) + " " +
-           std::string(static_cast<const char*>(data), n);
-    return int(n);
-}
-int udp_recvfrom_nowait(udp_endpoint*, void*, u32, int, sockaddr_in*, u32*) { return 0; }
-procure_object* udp_recv_waitobj(udp_endpoint* e) { return &e->rcv_wait; }
-void udp_recv_cancel(udp_endpoint*) {}
-
 namespace {
 
-class SyslogTest : public CardTest {
+class SyslogTest : public NetTest {
   protected:
-    void run_with_address(Body body) {
-        run([&] {
-            static ether_softc port;
-            Ifmgr::instance().Init_add_if(0, &port, true);
-            set_address(0x0A010203, 0xFF000000, DEFAULT_UNIT);
-            body();
-        });
+    static constexpr u32 ADDRESS = ipv4(10, 1, 2, 3);
+    static constexpr u16 FIRST_FREE_PORT = 49152;
+
+    SyslogTest() { stored[0] = fixed_address(ADDRESS, 0xFF000000); }
+
+    // The last datagram, behind the server's last octet and its port.
+    std::string sent_by(const std::function<void()>& call) {
+        call();
+        const Frames frames = answers_to({});
+        if (frames.empty()) return "";
+        const UdpPacket last = UdpPacket::in(frames.back()).value();
+        EXPECT_EQ(last.from, ADDRESS);
+        EXPECT_EQ(last.from_port, FIRST_FREE_PORT);
+        return std::to_string(last.to & 0xFF) + ":" + std::to_string(last.to_port) + " " + last.data;
     }
 };
-
-std::string sent_by(const std::function<void()>& call) {
-    sent.clear();
-    call();
-    return sent;
-}
 
 TEST_F(SyslogTest, SendsADatagramForEachMessage) {
     board::clock_now = ((((13 * 30 + 5) * 24 + 2) * 60 + 3) * 60 + 4) * board::TICKS_PER_S;
     card.time_limit = 0;
-    run_with_address([] {
+    run_network([&] {
         mlog_stderr_off();
         EXPECT_EQ(mlog_open_syslog(nullptr), -1) << "no server is set";
         EXPECT_EQ(mlog_set_syslog_server("10.0.0.7", 0), 0x0A000007u);
@@ -74,14 +51,14 @@ TEST_F(SyslogTest, SendsADatagramForEachMessage) {
         const std::string large(1023, 'x');
         EXPECT_EQ(sent_by([&] { mlog_error("%s", large.c_str()); }), begin + "studio dravon[test]: " + large);
         mlog_close_all();
-        EXPECT_EQ(attached, 0);
+        EXPECT_TRUE(CardPort(FIRST_FREE_PORT).bound()) << "still attached";
         EXPECT_FALSE(mlog_is_active());
         EXPECT_EQ(sent_by([] { syslog(nullptr, 0, "closed"); }), "");
     });
 }
 
 TEST_F(SyslogTest, ReportsPrioritiesThatAreNone) {
-    run_with_address([] {
+    run_network([&] {
         syslog_set_server_ip(0x0A000008);
         syslog_set_port(1000);
         EXPECT_STREQ(syslog_get_server_text(), "10.0.0.8");
@@ -97,14 +74,19 @@ TEST_F(SyslogTest, ReportsPrioritiesThatAreNone) {
 }
 
 TEST_F(SyslogTest, StaysClosedWhenItCantBeBound) {
-    run_with_address([] {
+    run_network([&] {
         mlog_set_syslog_server("10.0.0.7", 0);
-        bind_result = -1;
+        std::vector<udp_endpoint> others(0x10000 - FIRST_FREE_PORT);
+        for (u32 i = 0; i < others.size(); ++i) {
+            udp_attach(&others[i]);
+            others[i].local.port = u16(FIRST_FREE_PORT + i);
+        }
         EXPECT_EQ(mlog_open_syslog("card"), -1);
         EXPECT_FALSE(mlog_syslog_is_open());
-        EXPECT_EQ(attached, 0);
+        EXPECT_TRUE(printed("udp: no port available"));
+        EXPECT_EQ(CardPort(7).next, &others.back()) << "still attached";
         EXPECT_EQ(mlog_set_syslog_server("none", 0), 0u);
-        bind_result = 0;
+        udp_detach(&others.back());
         EXPECT_EQ(mlog_open_syslog("card"), -1);
     });
 }
