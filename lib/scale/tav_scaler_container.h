@@ -6,7 +6,8 @@
 
 namespace mv {
 
-int scaler_container_init();  // 0, or -1; once, when the FPGAs run
+constexpr void scaler_noop_hook() {}  // where a board would prepare its scalers
+int scaler_container_init();          // 0, or -1; once, when the FPGAs run
 
 class ScalerContainer_t {
   public:

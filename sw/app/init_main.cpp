@@ -37,6 +37,7 @@
 #include "sw/sdi/tav_hardware.h"
 #include "sw/sdi/visin_hardware.h"
 #include "sw/sdi/visout_hardware.h"
+#include "sw/sources/source_manager.h"
 #include "sw/sources/vidcfg.h"
 #include "sw/tav_dma.h"
 #include "zyk/clock.h"

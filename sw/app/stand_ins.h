@@ -7,8 +7,5 @@ namespace mv {
 
 constexpr void oisr_init() {}
 constexpr void oisr_enable() {}
-struct SourceManager {
-    static void init() {}
-};
 
 }  // namespace mv

@@ -17,7 +17,14 @@ u32 input_scaled_length(u32 input, u32 page);  // the picture in it; 0 before th
 u32 input_scaled_lines(u32 input, u32 page);
 u32 input_width_hint(u32 input, u32 page);  // about what the windows asked for, to reckon their load by
 u32 input_height_hint(u32 input, u32 page);
-u32 input_memory_page(u32 input, u32 page);  // its number in the bank's input memory
+
+// The page that the input's frame synchroniser gives the outputs now.
+struct InputPage {
+    u32 number;  // in the bank's input memory
+    u32 width, height;
+    bool field;
+};
+InputPage input_read_page(u32 input);
 
 u32 input_read_page_bits(u32 input);
 

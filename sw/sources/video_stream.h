@@ -8,6 +8,7 @@
 namespace mv {
 
 constexpr u32 MAX_VID_STREAMS = 128;
+constexpr u32 STREAMS_PER_BANK = MAX_VID_STREAMS / MAX_BANKS;  // an LSID tells on which bank it is shown
 
 struct VideoStream {
     static constexpr u32 NONE = 255;  // as input or config
@@ -30,6 +31,8 @@ struct VideoStream {
         double x = 0, y = 0, w = 1, h = 1;
     } pctcrop;
 
+    bool hasSoundCrop() const { return pctcrop.x >= 0 && pctcrop.y >= 0 && pctcrop.w > 0 && pctcrop.h > 0; }
+    pctcrop_t shownCrop() const { return hasSoundCrop() ? pctcrop : pctcrop_t{}; }
     void reset() { *this = {.index = index, .crop = {}, .pctcrop = {}}; }
 };
 

@@ -8,7 +8,6 @@
 namespace mv::visin {
 
 enum : u32 { INTERRUPT_CONTROL = 2, INTERRUPTS_PENDING = 3 };  // of a bank
-enum : u32 { SCALER_REGS = 0x18000, SCALER_SHIFT = 11 };
 
 static u32 in_bank(u32 scaler) { return scaler - visinit_bank_first_scaler(visinit_scaler_to_bank(scaler)); }
 

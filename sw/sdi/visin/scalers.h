@@ -6,6 +6,7 @@
 namespace mv {
 
 constexpr u32 MAX_SCALERS = 16;
+enum : u32 { SCALER_REGS = 0x18000, SCALER_SHIFT = 11 };  // a bank's first slot, and the size of one
 
 namespace visin {
 
