@@ -7,5 +7,6 @@ namespace mv {
 
 constexpr void oisr_init() {}
 constexpr void oisr_enable() {}
+constexpr void oisr_run(u32) {}
 
 }  // namespace mv
