@@ -5,6 +5,7 @@
 #include "net/net_lock.h"
 #include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
+#include "tests/support/threads.h"
 #include "zyk/kernel.h"
 
 namespace mv {
@@ -125,6 +126,9 @@ TEST_F(NetConfigTest, SetsTheInterfacesThatThereAre) {
         EXPECT_EQ(net_settings_recall(&stored, 2), 36);
         EXPECT_EQ(stored.mask, SETTINGS.mask);
         EXPECT_EQ(stored.flags, 1u);
+        EXPECT_EQ(net_settings_recall(&stored, 0), 36);
+        net_settings_clear();
+        EXPECT_EQ(net_settings_recall(&stored, 0), -1);
     });
 }
 
@@ -154,6 +158,54 @@ TEST_F(NetLockTest, KeepTheirOrder) {
     });
     EXPECT_TRUE(printed("still held"));
 }
+
+TEST_F(NetLockTest, LetOthersInDuringASleep) {
+    run([] {
+        std::vector<s32> tokens;
+        for (s32 line = 0; line < 17; ++line) tokens.push_back(net_lock("deep", line));
+        net_lock_dump();
+        EXPECT_TRUE(printed("15. deep:15\r") && !printed("16. "));
+        for (; tokens.size() > 2; tokens.pop_back()) net_unlock("", 0, tokens.back());
+
+        bool entered = false;
+        start_thread("other", 5, [&] { entered = (net_guard(), true); });
+        EXPECT_FALSE(entered);
+        const s32 level = net_lock_unwind("", 0);
+        EXPECT_TRUE(entered);
+        net_lock_rewind(level, "awake", 7);
+        clear_console();
+        net_lock_dump();
+        EXPECT_TRUE(printed("0. unknown\r") && printed("1. awake:7\r"));
+        for (; !tokens.empty(); tokens.pop_back()) net_unlock("", 0, tokens.back());
+        net_lock_check_free("", 0);
+    });
+}
+
+struct Misuse {
+    const char *operation, *failure;
+    void (*commit)(checked_lock* held, checked_lock* free);
+};
+void PrintTo(const Misuse& misuse, std::ostream* to) { *to << misuse.operation; }
+class NetLockMisuse : public CardTest, public testing::WithParamInterface<Misuse> {};
+
+TEST_P(NetLockMisuse, Panics) {
+    expect_panic(std::string(GetParam().operation) + ": lock 0x", [] {
+        checked_lock held, free;
+        lock_init(&held);
+        lock(&held, "first", 1);
+        GetParam().commit(&held, &free);
+    });
+    EXPECT_TRUE(printed(GetParam().failure));
+}
+
+const Misuse misuses[] = {
+    {"lock", "non-recursive, already held", [](auto* held, auto*) { lock(held, "", 0); }},
+    {"lock_rewind", "non-recursive, already held", [](auto* held, auto*) { lock_rewind(held, 0, "", 0); }},
+    {"lock_check", "not held", [](auto*, auto* free) { lock_check(free, "", 0); }},
+    {"lock_unwind", "not held", [](auto*, auto* free) { lock_unwind(free, "", 0); }},
+    {"unlock", "not held", [](auto*, auto* free) { unlock(free, "", 0, -1); }},
+};
+INSTANTIATE_TEST_SUITE_P(, NetLockMisuse, testing::ValuesIn(misuses));
 
 }  // namespace
 }  // namespace mv
