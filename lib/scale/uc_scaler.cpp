@@ -1,0 +1,242 @@
+#include "lib/scale/uc_scaler.h"
+
+#include <assert.h>
+
+#include <algorithm>
+
+#include "lib/scale/freeze_watch.h"
+#include "lib/scale/stream_pipeline.h"
+#include "lib/scale/tav_scaler_container.h"
+#include "lib/util/number.h"
+#include "lib/util/quotient.h"
+#include "lib/util/trace.h"
+#include "sw/sdi/visin/scalers.h"
+#include "sw/sdi/visin_counts.h"
+
+namespace mv {
+
+namespace {
+
+constexpr u64 PIXELS_PER_SECOND = 188'000'000;  // of one scaler
+constexpr u32 USED_PER_BANK =
+    6;  // the pages of further scalers would lie on graphics, thumbnail and captures
+constexpr u32 HISTORY = 8;
+constexpr u32 FRAMES_BETWEEN_REPORTS = 100;
+
+struct StreamState {
+    u32 delay;  // frames from programming a picture to showing it
+    u32 scalerMask;
+    u32 pipeline;
+    u32 quietFrames;                       // until a failure is reported again
+    u32 pages[HISTORY];                    // that it was told to write, the latest first
+    bool toggle[MAX_SCALERS / MAX_BANKS];  // for each scaler of its bank, which of a pipeline's two pages
+};
+
+struct ScalerState {
+    u32 holdOff;  // frames for which it stays with a picture above its budget
+    bool busy;    // with such a picture of an earlier frame
+    u32 budget;   // pixels left in this frame
+    u32 count;
+    u32 lsids[UC_SCALER_PIPELINES];
+    FreezeWatch watch;
+};
+
+struct Job {
+    u32 lsid, width, height;
+    u32 load;  // pixels
+};
+
+}  // namespace
+
+static bool initialised;
+static StreamState streams[MAX_VID_STREAMS];
+static ScalerState scalers[MAX_SCALERS];
+
+void uc_scaler_init() {
+    for (StreamState& stream : streams) stream = {};
+    for (u32 bank = 0; bank < visinit_num_banks(); ++bank) visin::hw_enable_scaler_interrupts(bank);
+    for (ScalerState& scaler : scalers) scaler.holdOff = 0;
+    initialised = true;
+    puts("UC Scalers Initialized!");
+}
+
+u32 uc_scaler_lsid_current_entry(u32 lsid) {
+    const StreamState& stream = streams[lsid];
+    return stream.scalerMask ? stream.pages[stream.delay] : UC_SCALER_BLACK_PAGE;
+}
+
+u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
+u32 uc_scaler_get_lsid_scaler_mask(u32 lsid) { return streams[lsid].scalerMask; }
+u32 uc_scaler_get_lsid_id(u32 lsid) { return streams[lsid].pipeline; }
+u32 uc_scaler_get_scaler_bw(u32 scaler) { return scalers[scaler].budget; }
+u32 uc_scaler_get_scaler_stream(u32 scaler) { return scalers[scaler].count; }
+
+// ---- Assignment
+
+// The larger of what is read and what is written.
+static u32 load_of(const VideoStream& stream) {
+    u32 width = input_width_hint(stream.input, 0), height = input_height_hint(stream.input, 0);
+    if (stream.hasSoundCrop()) {
+        width = to_integer<u32>(stream.pctcrop.w * width + 0.5) & ~1u;
+        height = to_integer<u32>(stream.pctcrop.h * height + 0.5);
+    }
+    return max(u32(stream.width) * stream.height, width * height);
+}
+
+// The heaviest first, equals by their LSIDs. A stream whose input has not written a page yet waits.
+static const plist* jobs_of(u32 bank, u32 cap) {
+    static Job jobs[STREAMS_PER_BANK];
+    static FixedPList<STREAMS_PER_BANK> sorted;
+    sorted.init();
+    for (u32 n = 0; n < STREAMS_PER_BANK; ++n) {
+        const u32 lsid = bank * STREAMS_PER_BANK + n;
+        const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
+        if (!stream || !stream->active || !input_read_page(stream->input).width) continue;
+        Job& job = jobs[n] = {lsid, stream->width, stream->height, load_of(*stream)};
+        plist_elem* const lighter = plistFindWith(&sorted, &job, [](const void* listed, const void* key) {
+            return int(static_cast<const Job*>(listed)->load >= static_cast<const Job*>(key)->load);
+        });
+        lighter ? plistAddBefore(&sorted, lighter, &job) : plistAddTail(&sorted, &job);
+        streams[lsid].delay = (quotient_up(job.load, cap) - 1) % HISTORY;
+    }
+    return &sorted;
+}
+
+static void begin_frame(u32 cap) {
+    u32 busy = 0;
+    for (u32 s = 0; s < visinit_num_scalers(); ++s) {
+        ScalerState& scaler = scalers[s];
+        if (scaler.holdOff) --scaler.holdOff;
+        scaler.busy = scaler.holdOff;
+        scaler.budget = cap;
+        scaler.count = 0;
+        std::ranges::fill(scaler.lsids, UC_SCALER_NO_LSID);
+        busy |= u32(scaler.busy) << s;
+    }
+    for (StreamState& stream : streams) {
+        if (!stream.scalerMask)
+            std::ranges::fill(stream.pages, UC_SCALER_BLACK_PAGE);  // others have them by now
+        stream.scalerMask &= busy;
+    }
+}
+
+// A picture above the budget takes a whole scaler for several frames, and the next picture another.
+static bool place(const Job& job, u32 s, u32 cap) {
+    ScalerState& scaler = scalers[s];
+    if (scaler.holdOff) return false;
+    if (job.load > cap && !scaler.count) {
+        scaler.budget = 0;
+        scaler.holdOff = quotient_up(job.load, cap);
+        streams[job.lsid].scalerMask |= 1 << s;
+    } else if (job.load <= scaler.budget && scaler.count < UC_SCALER_PIPELINES) {
+        scaler.budget -= job.load;
+        streams[job.lsid].scalerMask = 1 << s;
+    } else {
+        return false;
+    }
+    scaler.lsids[scaler.count++] = job.lsid;
+    return true;
+}
+
+static void report_failure(const Job& job) {
+    u32& quiet = streams[job.lsid].quietFrames;
+    if (quiet) return void(--quiet);
+    quiet = FRAMES_BETWEEN_REPORTS;
+    kprintf("%s: stream %d failed to be assigned!\n", "uc_scaler_assign", job.lsid);
+    kprintf("\tLSID %d x %d y %d w %d\n", job.lsid, job.width, job.height, job.load);
+}
+
+// The scalers take turns.
+static void assign_bank(u32 bank, u32 cap) {
+    const u32 first = visinit_bank_first_scaler(bank), used = min(visinit_scalers_per_bank(), USED_PER_BANK);
+    u32 turn = 0;
+    for (const plist_elem* e = plistHead(jobs_of(bank, cap)); e; e = plistElemNext(e)) {
+        const Job& job = *static_cast<const Job*>(plistElemData(e));
+        bool placed = false;
+        for (u32 tries = 0; tries < used && !placed; ++tries) placed = place(job, first + turn++ % used, cap);
+        if (!placed) report_failure(job);
+    }
+}
+
+void uc_scaler_assign(u32 rate) {
+    const u32 cap = u32(PIXELS_PER_SECOND / (rate ? rate : 60));
+    begin_frame(cap);
+    for (u32 bank = 0; bank < visinit_num_banks(); ++bank) assign_bank(bank, cap);
+    for (u32 s = 0; s < visinit_num_scalers(); ++s) {
+        if (!scalers[s].busy) uc_scaler_program(s, scalers[s].lsids);
+    }
+}
+
+// ---- Programming
+
+// Each pipeline has two pages, and a stream writes the one that it did not write last.
+static u32 next_page(StreamState& stream, u32 local_scaler, u32 p) {
+    bool& toggle = stream.toggle[local_scaler];
+    toggle = !toggle;
+    stream.pipeline = p;
+    std::shift_right(stream.pages, stream.pages + HISTORY, 1);
+    return stream.pages[0] = (local_scaler * UC_SCALER_PIPELINES + p) * 2 + toggle;
+}
+
+static void add_to_list(TAVScaler& scaler, u32 entry, u32 p) {
+    scaler.calcRportScIndex(entry, p);
+    scaler.setPipelineSettings(entry);
+}
+
+// `local` and `inter` count the pipelines with inputs of the scaler's own bank and of the other.
+static bool may_kick(u32 s, u32 local, u32 inter) {
+    FreezeWatch& watch = scalers[s].watch;
+    if (!local && !inter) return watch.idle(), false;
+    const FreezeWatch::Verdict verdict = watch.work();
+    if (verdict.frozen) {
+        const u32 bank = ScalerContainer_t::getBankFromOutScaler(s);
+        kprintf("scaler %d frozen! cur %d dif %d Resetting...%d\n", s, u32(verdict.now), u32(verdict.silence),
+                watch.freezes());
+        kprintf("b %d %d s %d %d local %d inter %d\n", bank, !bank, s,
+                ScalerContainer_t::getOutScalerRport(s)->binding().localIndex, local, inter);
+    }
+    return verdict.kick;
+}
+
+static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
+    TAVScaler& out = *ScalerContainer_t::getOutScaler(s);
+    TAVScaler* const mux = visinit_num_banks() > 1 ? ScalerContainer_t::getOutScalerRport(s) : nullptr;
+    u32 local = 0, inter = 0;
+    for (u32 p = 0; p < UC_SCALER_PIPELINES; ++p) {
+        if (lsids[p] == UC_SCALER_NO_LSID) continue;
+        const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsids[p]));
+        if (!stream) continue;
+        const InputPage from = input_read_page(stream->input);
+        StreamPipeline{out, mux, p}.program(*stream, from,
+                                            next_page(streams[lsids[p]], out.binding().localIndex, p));
+        out.setOSDEnable(p, stream->osd);
+        if (visinit_input_to_bank(stream->input) == out.binding().bank)
+            add_to_list(out, local++, p);
+        else if (mux)
+            add_to_list(*mux, inter++, p);
+    }
+    out.setPipelineDepth(local);
+    if (mux) mux->setPipelineDepth(inter);
+    if (!may_kick(s, local, inter)) return;
+    out.setVrst();
+    if (inter) mux->setVrst();
+}
+
+void uc_scaler_program(u32 scaler, const u32 lsids[UC_SCALER_PIPELINES]) {
+    constexpr u32 TRACE = 5;
+    trace_name(TRACE, "Scaler");
+    trace_begin(TRACE, scaler + 1);
+    if (initialised) program(scaler, lsids);
+    trace_end(TRACE, scaler + 1);
+}
+
+void uc_scaler_isr(u32 bank) {
+    for (u32 scaler = visinit_bank_first_scaler(bank); scaler < visinit_bank_scaler_end(bank); ++scaler) {
+        if (!visin::hw_get_scaler_interrupt(scaler)) continue;
+        visin::hw_ack_scaler_interrupt(scaler);
+        assert(scaler < MAX_SCALERS);
+        scalers[scaler].watch.finished();
+    }
+}
+
+}  // namespace mv
