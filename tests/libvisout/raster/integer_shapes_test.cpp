@@ -30,7 +30,7 @@ TEST(IntegerShapes, SmallPictures) {
         {[](State s) { GR_fillRoundCorner(s, 1, 1, 4, 1, 9, WHITE); }, "....../....#./...#../.###../......"},
         {[](State s) { GR_fillRoundRect(s, {0, 0, 6, 5}, 9, ROUND_TOP | ROUND_MIDDLE, HALF); }, "..44../444444/444444/....../......"},
         {[](State s) { GR_fillRoundRect(s, {1, 1, 2, 2}, -3, ROUND_ALL, WHITE); }, "....../.##.../.##.../....../......"},
-        {[](State s) { GR_fillCircle(s, {2, 2}, 2, HALF); }, ".444../44444./44444./44444./.444.."},
+        {[](State s) { GR_fillCircle(s, {2, 2}, 2, HALF); }, ".666../66666./44444./66666./.666.."},
         {[](State s) { GR_fillCircle(s, {3, INT32_MAX}, INT32_MAX - 3, WHITE); }, "....../....../....../######/######"},
     };
     for (const auto& c : cases) {

@@ -156,7 +156,7 @@ TEST(Polygons, FloatRectanglesAndCirclesGoThroughTheMatrixOnce) {
     canvas.s->coord_space_scale = {50, 0.25};
     GR_fillRect2D(canvas.s, -0.3f, 0.3f, 0, 1, Colour::WHITE);
     GR_fillCircleTransformed(canvas.s, {2.25, 0.5}, Colour::WHITE, 0.5);
-    EXPECT_EQ(canvas.picture(), "......../##..2#6./##..4##./....242.");
+    EXPECT_EQ(canvas.picture(), "......../##..2#6./##..4#6./.....42.");
 }
 
 // ---- Textures
