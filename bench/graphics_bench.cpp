@@ -1,5 +1,5 @@
-// The drawing operations, taking turns with pixman on the same pixels. The time is ours; `of_pixman` is our speed where
-// pixman's is 1, from the best turn of each.
+// The drawing operations, taking turns with pixman on the same pixels. The time is ours; `of_pixman` is our
+// speed where pixman's is 1, from the best turn of each.
 #include <benchmark/benchmark.h>
 #include <pixman.h>
 
@@ -34,7 +34,8 @@ struct Scene {
     }
     void bind(s32 kind, const Rect& r) {
         void* const pixels = kind == BITMAP_MASK ? static_cast<void*>(mask.data()) : picture.data();
-        GR_setBitmap(&state, kind, {r.w, r.h, WIDTH, pixels}, kind == BITMAP_MASK ? TRANSLUCENT : Colour(0), A_MAX);
+        GR_setBitmap(&state, kind, {r.w, r.h, WIDTH, pixels}, kind == BITMAP_MASK ? TRANSLUCENT : Colour(0),
+                     A_MAX);
     }
     void blit(s32 kind, const Rect& r) {
         bind(kind, r);
@@ -69,7 +70,8 @@ void beside_pixman(benchmark::State& bench, s32 mode, Draw ours, Draw theirs) {
     const auto turn = [&](Draw draw, double& best) {
         const auto start = std::chrono::steady_clock::now();
         for (s32 i = 0; i < repeats; ++i) draw(c, r);
-        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const double seconds =
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         best = min(best, seconds);
         return seconds / repeats;
     };
@@ -90,7 +92,9 @@ void stretch(Scene& c, const Rect& r) {
     GR_stretchBlit(&state, r);
 }
 
-void their_fill(Scene& c, const Rect& r) { pixman_fill(c.target.data(), WIDTH, 32, r.x, r.y, r.w, r.h, TRANSLUCENT.word); }
+void their_fill(Scene& c, const Rect& r) {
+    pixman_fill(c.target.data(), WIDTH, 32, r.x, r.y, r.w, r.h, TRANSLUCENT.word);
+}
 void their_copy(Scene& c, const Rect& r) { c.composite(PIXMAN_OP_SRC, c.picture_image, nullptr, r); }
 void their_colour(Scene& c, const Rect& r) { c.composite(PIXMAN_OP_OVER, c.solid, nullptr, r); }
 void their_picture(Scene& c, const Rect& r) { c.composite(PIXMAN_OP_OVER, c.picture_image, nullptr, r); }
@@ -125,7 +129,8 @@ void clock_dial(benchmark::State& bench) {
     for (s32 i = 0; i < 60; ++i)
         for (const float r : {0.95f, i % 5 ? 0.9f : 0.8f})
             ticks.push_back({r * float(std::sin(i * M_PI / 30)), r * float(std::cos(i * M_PI / 30))});
-    const FloatPoint hand[] = {{-0.03f, 0}, {-0.02f, 0.8f}, {0, 0.82f}, {0.02f, 0.8f}, {0.03f, 0}, {0, -0.03f}};
+    const FloatPoint hand[] = {{-0.03f, 0},   {-0.02f, 0.8f}, {0, 0.82f},
+                               {0.02f, 0.8f}, {0.03f, 0},     {0, -0.03f}};
     scene();
     GR_setAlphaBlendMode(&state, BLEND_OVER);
     GR_setViewport(&state, {0, 0, size, size});

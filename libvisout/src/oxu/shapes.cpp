@@ -20,7 +20,9 @@ FloatPoint polar(FloatPoint centre, float radius, float degrees) {
 // The angles of a round shape's points, of which an arc has one more than segments.
 struct Arc {
     Arc(s32 n, float start, float end) : segments(clamp(n, 0, MAX_SEGMENTS)), start(start), end(end) {}
-    float angle(s32 i) const { return i == segments ? end : start + float(i) * (end - start) / float(segments); }
+    float angle(s32 i) const {
+        return i == segments ? end : start + float(i) * (end - start) / float(segments);
+    }
 
     s32 segments;
     float start, end;
@@ -91,13 +93,19 @@ float wrapFloat(float value, float low, float high) {
 
 void gradientQuad(const Rect& r, Colour first, Colour last, float angle) {
     const float k = coveringSize(angle);
-    recordTurned(r, angle, PRIMITIVE_QUADS, {{{k, k}, first}, {{k, -k}, first}, {{-k, -k}, last}, {{-k, k}, last}});
+    recordTurned(r, angle, PRIMITIVE_QUADS,
+                 {{{k, k}, first}, {{k, -k}, first}, {{-k, -k}, last}, {{-k, k}, last}});
 }
 
 void gradientQuad3(const Rect& r, Colour first, Colour middle, Colour last, float angle) {
     const float k = coveringSize(angle);
     recordTurned(r, angle, PRIMITIVE_QUAD_STRIP,
-                 {{{k, -k}, first}, {{k, k}, first}, {{0, -k}, middle}, {{0, k}, middle}, {{-k, -k}, last}, {{-k, k}, last}});
+                 {{{k, -k}, first},
+                  {{k, k}, first},
+                  {{0, -k}, middle},
+                  {{0, k}, middle},
+                  {{-k, -k}, last},
+                  {{-k, k}, last}});
 }
 
 void circleOutline(FloatPoint centre, s32 n, Colour c, float radius) {
@@ -120,7 +128,8 @@ void pieFill(FloatPoint centre, s32 n, Colour c, float radius, float start, floa
     recordArc(centre, {n, start, end}, radius, true, {c, PRIMITIVE_TRIANGLE_FAN});
 }
 
-void pieSweep(FloatPoint centre, s32 n, Colour at_end, Colour at_start, float radius, float start, float end) {
+void pieSweep(FloatPoint centre, s32 n, Colour at_end, Colour at_start, float radius, float start,
+              float end) {
     const Arc arc(n, start, end);
     if (!arc.segments) return;
     const auto rim = [&](s32 i) {
@@ -158,8 +167,8 @@ void starFill(const void*, s32 n, Colour c, float notch_radius, float tip_radius
     Graphics::drawIndexed(PRIMITIVE_POLYGON, 3 * tips, tips);
 }
 
-void GR_drawRingSegment(GraphicsState* s, FloatPoint centre, s32 n, Colour c, float radius1, float radius2, float start,
-                        float end) {
+void GR_drawRingSegment(GraphicsState* s, FloatPoint centre, s32 n, Colour c, float radius1, float radius2,
+                        float start, float end) {
     const Arc arc(n, start, end);
     if (!arc.segments) return;
     FloatPoint points[2 * MAX_SEGMENTS + 2];

@@ -1,5 +1,5 @@
-// Shapes made of float vertices and recorded with Graphics. Angles are in degrees, from x towards y. A round shape has
-// `n` segments, 64 at most; with fewer than one, nothing is recorded.
+// Shapes made of float vertices and recorded with Graphics. Angles are in degrees, from x towards y. A round
+// shape has `n` segments, 64 at most; with fewer than one, nothing is recorded.
 #pragma once
 #include "libvisout/src/oxu/graphics_state.h"
 
@@ -22,8 +22,8 @@ void pieSweep(FloatPoint centre, s32 n, Colour at_end, Colour at_start, float ra
 void starFill(const void* unused, s32 n, Colour c, float notch_radius, float tip_radius);
 
 // Draws at once, and leaves the state without a vertex array.
-void GR_drawRingSegment(GraphicsState* s, FloatPoint centre, s32 n, Colour c, float radius1, float radius2, float start,
-                        float end);
+void GR_drawRingSegment(GraphicsState* s, FloatPoint centre, s32 n, Colour c, float radius1, float radius2,
+                        float start, float end);
 
 // Moved into low..high by whole multiples of their distance; both ends stay as they are.
 float wrapFloat(float value, float low, float high);

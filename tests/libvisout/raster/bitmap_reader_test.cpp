@@ -35,7 +35,8 @@ struct Picture {
 
 // On the heap and without room to spare: the sanitizer sees a write beside it.
 struct Target {
-    Target(s32 width, s32 height) : pixels(width * height), surface{width, height, 4 * width, pixels.data()} {}
+    Target(s32 width, s32 height)
+        : pixels(width * height), surface{width, height, 4 * width, pixels.data()} {}
     Pixels pixels;
     surface_t surface;
 };

@@ -16,10 +16,13 @@ struct Scene : Canvas {
         s->offset = {roll(-2, 2), roll(-2, 2)};
         s->alpha_blend_mode = mode;
         if (kind == BITMAP_MASK || !roll(0, 3)) key = colours[0];
-        GR_setBitmap(s, kind, {w, h, pitch, kind == BITMAP_MASK ? static_cast<void*>(mask.data()) : colours.data()},
+        GR_setBitmap(s, kind,
+                     {w, h, pitch, kind == BITMAP_MASK ? static_cast<void*>(mask.data()) : colours.data()},
                      Colour(key), alpha);
     }
-    u32 texel(s32 x, s32 y) const { return kind == BITMAP_MASK ? mask[y * pitch + x] : colours[y * pitch + x]; }
+    u32 texel(s32 x, s32 y) const {
+        return kind == BITMAP_MASK ? mask[y * pitch + x] : colours[y * pitch + x];
+    }
 
     // What the canvas should become, given the new pixel for each visible place in r.
     Pixels expected(const Rect& r, const std::function<u32(s32 x, s32 y, u32 under)>& pixel) const {
@@ -31,7 +34,9 @@ struct Scene : Canvas {
         }
         return result;
     }
-    u32 blended(u32 c, u32 under) const { return mode == 0 ? c : mode == 1 ? over(c, under) : composite_visible(c, under); }
+    u32 blended(u32 c, u32 under) const {
+        return mode == 0 ? c : mode == 1 ? over(c, under) : composite_visible(c, under);
+    }
 
     const s32 w, h = roll(1, 9), pitch = w + roll(0, 2), kind = roll(0, 2), mode = roll(0, 2);
     const s32 alpha = roll(0, 1) ? 128 : roll(0, 255);
@@ -44,7 +49,8 @@ TEST(Blit, APartOfAnyKindOfBitmapInAnyMode) {
     for (int round = 0; round < 3000; ++round) {
         Scene c;
         const s32 transform = c.s->bitmap_transform = roll(0, 3);
-        const Rect part = round % 3 ? Rect{roll(-2, 4), roll(-2, 4), roll(1, c.w + 1), roll(1, c.h + 1)} : Rect{0, 0, c.w, c.h};
+        const Rect part = round % 3 ? Rect{roll(-2, 4), roll(-2, 4), roll(1, c.w + 1), roll(1, c.h + 1)}
+                                    : Rect{0, 0, c.w, c.h};
         const Point to = {roll(-2, 10), roll(-2, 6)};
         const Pixels expected = c.expected({to.x, to.y, part.w, part.h}, [&](s32 x, s32 y, u32 under) {
             const bool is_mask = c.kind == BITMAP_MASK;
@@ -83,7 +89,8 @@ TEST(Blit, AFrameDrawsItsSplitColumnAndRowOut) {
         c.s->bitmap.global_alpha = A_MAX;
         const Rect r = {roll(-2, 3), roll(-2, 3), c.w + roll(-1, 6), c.h + roll(-1, 4)};
         const Point split = {roll(-1, c.w - 1), roll(-1, c.h - 1)};
-        const bool refused = c.kind == BITMAP_MASK || !rect_contains({split.x, split.y, 2, 2}, {0, 0, c.w, c.h});
+        const bool refused =
+            c.kind == BITMAP_MASK || !rect_contains({split.x, split.y, 2, 2}, {0, 0, c.w, c.h});
         const auto source = [](s32 i, s32 at, s32 extra) { return i < at ? i : max(at, i - extra); };
         const Pixels expected = c.expected(r, [&](s32 x, s32 y, u32 under) {
             return refused ? under : c.texel(source(x, split.x, r.w - c.w), source(y, split.y, r.h - c.h));
@@ -101,11 +108,13 @@ TEST(Blit, StretchesAreBilinearOrTakeTheNearestTexel) {
         const Rect r = {roll(-6, 5), roll(-6, 5), wide ? 1100 : roll(1, 24), roll(1, 20)};
         const Pixels expected = c.expected(r, [&](s32 x, s32 y, u32 under) {
             const s64 u = x * ((c.w - 1) * s64(65536) / r.w), v = y * ((c.h - 1) * 65536 / r.h);
-            const s32 x0 = s32(u >> 16), y0 = s32(v >> 16), x1 = min(x0 + 1, c.w - 1), y1 = min(y0 + 1, c.h - 1);
+            const s32 x0 = s32(u >> 16), y0 = s32(v >> 16), x1 = min(x0 + 1, c.w - 1),
+                      y1 = min(y0 + 1, c.h - 1);
             const u32 t = nearest ? c.texel(s32((u + 0x8000) >> 16), s32((v + 0x8000) >> 16))
-                                  : bilinear(c.texel(x0, y0), c.texel(x1, y0), c.texel(x1, y1), c.texel(x0, y1),
-                                             u >> 8 & 255, v >> 8 & 255);
-            if (c.kind == BITMAP_MASK) return (c.mode == 2 ? composite_visible : over)(with_alpha(c.key, t), under);
+                                  : bilinear(c.texel(x0, y0), c.texel(x1, y0), c.texel(x1, y1),
+                                             c.texel(x0, y1), u >> 8 & 255, v >> 8 & 255);
+            if (c.kind == BITMAP_MASK)
+                return (c.mode == 2 ? composite_visible : over)(with_alpha(c.key, t), under);
             return c.kind == BITMAP_OPAQUE ? with_alpha(t, 128) : c.blended(t, under);
         });
         GR_stretchBlit(c.s, r);

@@ -53,7 +53,8 @@ inline u32 bilinear(u32 a, u32 b, u32 c, u32 d, u32 fx, u32 fy) {
 
 // All canvases share one state, which belongs to the newest. Float coordinates are pixels.
 struct Canvas {
-    Canvas(s32 width, s32 height, u32 background = 0) : width(width), height(height), pixels(width * height, background) {
+    Canvas(s32 width, s32 height, u32 background = 0)
+        : width(width), height(height), pixels(width * height, background) {
         s->init();
         s->render_target = {{0, 0}, width, height, width, pixels.data()};
         s->clip_rect = {0, 0, width, height};
@@ -66,7 +67,9 @@ struct Canvas {
         for (s32 y = 0; y < height; ++y) {
             if (y) text += '/';
             for (s32 x = 0; x < width; ++x)
-                text += !at(x, y) ? '.' : at(x, y) == Colour::WHITE.word ? '#' : char('0' + (at(x, y) & 255) / 16);
+                text += !at(x, y)                        ? '.'
+                        : at(x, y) == Colour::WHITE.word ? '#'
+                                                         : char('0' + (at(x, y) & 255) / 16);
         }
         return text;
     }

@@ -17,21 +17,56 @@ TEST(IntegerShapes, SmallPictures) {
         void (*draw)(State);
         const char* picture;
     } cases[] = {
-        {[](State s) { GR_hline(s, {-5, 1}, 8, HALF); }, "....../444.../....../....../......"},
+        {[](State s) {
+             GR_hline(s, {-5, 1}, 8, HALF);
+         },
+         "....../444.../....../....../......"},
         {[](State s) { GR_vline(s, 5, 3, 99, WHITE); }, "....../....../....../.....#/.....#"},
-        {[](State s) { GR_hline(s, {3, 1}, -2, WHITE), GR_vline(s, 3, 3, -2, WHITE); }, "....../....../....../....../......"},
-        {[](State s) { GR_frameRect(s, {0, 0, 6, 5}, 2, HALF); }, "444444/444444/44..44/444444/444444"},
-        {[](State s) { GR_frameRect(s, {1, 0, 4, 5}, 2, HALF); }, ".4444./.4444./.4444./.4444./.4444."},
-        {[](State s) { GR_drawRectXOR(s, {0, 0, 5, 4}, 1), GR_fillRectXOR(s, {0, 0, 4, 4}); }, "....?./.????./.????./....?./......"},
-        {[](State s) { GR_drawRectXOR(s, {1, 1, 3, 3}, -1); }, "....../....../....../....../......"},
-        {[](State s) { GR_fillRectRef(s, {0, 0, 3, 2}, WHITE), GR_zeroRect(s, {1, 1, 9, 9}); }, "###.../#...../....../....../......"},
-        {[](State s) { GR_putPixelClipped(s, 6, 0, WHITE), GR_putPixelClipped(s, 5, 4, WHITE); }, "....../....../....../....../.....#"},
-        {[](State s) { GR_fillRoundCorner(s, 0, 0, 4, 4, CORNER_TOP_LEFT, WHITE); }, "....../.###../.###../####../......"},
+        {[](State s) {
+             GR_hline(s, {3, 1}, -2, WHITE), GR_vline(s, 3, 3, -2, WHITE);
+         },
+         "....../....../....../....../......"},
+        {[](State s) {
+             GR_frameRect(s, {0, 0, 6, 5}, 2, HALF);
+         },
+         "444444/444444/44..44/444444/444444"},
+        {[](State s) {
+             GR_frameRect(s, {1, 0, 4, 5}, 2, HALF);
+         },
+         ".4444./.4444./.4444./.4444./.4444."},
+        {[](State s) {
+             GR_drawRectXOR(s, {0, 0, 5, 4}, 1), GR_fillRectXOR(s, {0, 0, 4, 4});
+         },
+         "....?./.????./.????./....?./......"},
+        {[](State s) {
+             GR_drawRectXOR(s, {1, 1, 3, 3}, -1);
+         },
+         "....../....../....../....../......"},
+        {[](State s) {
+             GR_fillRectRef(s, {0, 0, 3, 2}, WHITE), GR_zeroRect(s, {1, 1, 9, 9});
+         },
+         "###.../#...../....../....../......"},
+        {[](State s) { GR_putPixelClipped(s, 6, 0, WHITE), GR_putPixelClipped(s, 5, 4, WHITE); },
+         "....../....../....../....../.....#"},
+        {[](State s) { GR_fillRoundCorner(s, 0, 0, 4, 4, CORNER_TOP_LEFT, WHITE); },
+         "....../.###../.###../####../......"},
         {[](State s) { GR_fillRoundCorner(s, 1, 1, 4, 1, 9, WHITE); }, "....../....#./...#../.###../......"},
-        {[](State s) { GR_fillRoundRect(s, {0, 0, 6, 5}, 9, ROUND_TOP | ROUND_MIDDLE, HALF); }, "..44../444444/444444/....../......"},
-        {[](State s) { GR_fillRoundRect(s, {1, 1, 2, 2}, -3, ROUND_ALL, WHITE); }, "....../.##.../.##.../....../......"},
-        {[](State s) { GR_fillCircle(s, {2, 2}, 2, HALF); }, ".666../66666./44444./66666./.666.."},
-        {[](State s) { GR_fillCircle(s, {3, INT32_MAX}, INT32_MAX - 3, WHITE); }, "....../....../....../######/######"},
+        {[](State s) {
+             GR_fillRoundRect(s, {0, 0, 6, 5}, 9, ROUND_TOP | ROUND_MIDDLE, HALF);
+         },
+         "..44../444444/444444/....../......"},
+        {[](State s) {
+             GR_fillRoundRect(s, {1, 1, 2, 2}, -3, ROUND_ALL, WHITE);
+         },
+         "....../.##.../.##.../....../......"},
+        {[](State s) {
+             GR_fillCircle(s, {2, 2}, 2, HALF);
+         },
+         ".666../66666./44444./66666./.666.."},
+        {[](State s) {
+             GR_fillCircle(s, {3, INT32_MAX}, INT32_MAX - 3, WHITE);
+         },
+         "....../....../....../######/######"},
     };
     for (const auto& c : cases) {
         Canvas canvas(6, 5);
@@ -50,8 +85,12 @@ TEST(IntegerShapes, LinesAndRectanglesFollowTheBlendMode) {
             GR_horzLine(canvas.s, 0, 0, 1, Colour(c));
             GR_vertLine(canvas.s, 1, 0, 1, Colour(c));
             GR_fillRectClipped(canvas.s, {2, 0, 1, 1}, Colour(c));
-            const u32 line = mode == 0 ? c : !(c & 255) ? under : mode == 1 ? over(c, under) : composite(c, under);
-            EXPECT_EQ(canvas.pixels, (Pixels{line, line, mode >= 2 ? composite(c, under) : line})) << mode << " " << c;
+            const u32 line = mode == 0    ? c
+                             : !(c & 255) ? under
+                             : mode == 1  ? over(c, under)
+                                          : composite(c, under);
+            EXPECT_EQ(canvas.pixels, (Pixels{line, line, mode >= 2 ? composite(c, under) : line}))
+                << mode << " " << c;
         }
     }
 }
@@ -66,7 +105,9 @@ TEST(IntegerShapes, GradientsStepTowardsTheirEnd) {
             for (u32 k = 0; k < 256; ++k) {
                 const u32 up = k * 65280 >> 16, down = (255 * 65536 - k * 65280) >> 16;
                 const u32 c = Colour(up, down, up, 1 + k * 127 / 256).word;
-                ASSERT_EQ(canvas.pixels[k], mode == 0 ? with_alpha(c, 128) : mode == 1 ? over(c, under) : composite(c, under))
+                ASSERT_EQ(canvas.pixels[k], mode == 0   ? with_alpha(c, 128)
+                                            : mode == 1 ? over(c, under)
+                                                        : composite(c, under))
                     << direction << " " << mode << " " << k;
             }
         }
@@ -97,7 +138,8 @@ TEST(RoundShapes, CirclesAreThoseOfTheMidpointWalk) {
         const auto outline = [&](State s) {
             const auto plot = [&](s32 x, s32 y) {
                 for (const s32 a : {-x, x})
-                    for (const s32 b : {-y, y}) GR_putPixel(s, c + a, c + b, HALF), GR_putPixel(s, c + b, c + a, HALF);
+                    for (const s32 b : {-y, y})
+                        GR_putPixel(s, c + a, c + b, HALF), GR_putPixel(s, c + b, c + a, HALF);
             };
             plot(r, 0);
             walk(r, plot);
@@ -111,8 +153,16 @@ TEST(RoundShapes, CirclesAreThoseOfTheMidpointWalk) {
                 }
             });
         };
-        EXPECT_TRUE(drawn(size, [&](State s) { GR_drawCircle(s, {c, c}, r, HALF); }) == drawn(size, outline)) << r;
-        EXPECT_TRUE(drawn(size, [&](State s) { GR_fillCircle(s, {c, c}, r, HALF); }) == drawn(size, disc)) << r;
+        EXPECT_TRUE(drawn(size,
+                          [&](State s) {
+                              GR_drawCircle(s, {c, c}, r, HALF);
+                          }) == drawn(size, outline))
+            << r;
+        EXPECT_TRUE(drawn(size,
+                          [&](State s) {
+                              GR_fillCircle(s, {c, c}, r, HALF);
+                          }) == drawn(size, disc))
+            << r;
     }
 }
 
@@ -137,7 +187,9 @@ TEST(RoundShapes, SmoothCirclesSampleTheWalkInHalfPixels) {
                     samples += x >= rows[y].left && x < rows[y].right;
                 }
                 const auto blend = mode == BLEND_OVER ? over : composite_visible;
-                ASSERT_EQ(canvas.pixels[i], samples == 4 ? colour : blend(with_alpha(colour, 32 * samples), under)) << r;
+                ASSERT_EQ(canvas.pixels[i],
+                          samples == 4 ? colour : blend(with_alpha(colour, 32 * samples), under))
+                    << r;
             }
         }
     }
@@ -148,7 +200,8 @@ TEST(RoundShapes, FilledRectanglesBlendEachRowOfTheWalkOnce) {
         const s32 w = 2 * r + 3, h = 2 * r + r % 2;
         const auto walked = [&](State s) {
             const auto rows = [&](s32 distance, s32 half) {
-                for (const s32 y : {r - distance, h - 1 - r + distance}) GR_horzLine(s, r - half, y, 3 + 2 * half, HALF);
+                for (const s32 y : {r - distance, h - 1 - r + distance})
+                    GR_horzLine(s, r - half, y, 3 + 2 * half, HALF);
             };
             for (s32 x = r, y = 0, d = 1 - r, last_x = 0; y <= x; ++y) {
                 if (x != last_x && x > 0) rows(last_x = x, y);
@@ -157,15 +210,20 @@ TEST(RoundShapes, FilledRectanglesBlendEachRowOfTheWalkOnce) {
             }
             GR_fillRectClipped(s, {0, r, w, h - 2 * r}, HALF);
         };
-        EXPECT_TRUE(drawn(w, [&](State s) { GR_fillRoundRect(s, {0, 0, w, h}, r, ROUND_ALL, HALF); }) == drawn(w, walked)) << r;
+        EXPECT_TRUE(drawn(w,
+                          [&](State s) {
+                              GR_fillRoundRect(s, {0, 0, w, h}, r, ROUND_ALL, HALF);
+                          }) == drawn(w, walked))
+            << r;
     }
 }
 
 TEST(RoundShapes, AnOutlineHasUnblendedCornersAndBlendedSides) {
     Canvas canvas(10, 9);
     GR_drawRoundRect(canvas.s, {0, 0, 10, 9}, 99, 1, HALF);
-    EXPECT_EQ(canvas.picture(),
-              "....88..../.444..444./.4......4./4........4/8........8/4........4/.4......4./.444..444./....88....");
+    EXPECT_EQ(
+        canvas.picture(),
+        "....88..../.444..444./.4......4./4........4/8........8/4........4/.4......4./.444..444./....88....");
 }
 
 TEST(IntegerShapes, OffsetAndClipOnlyMoveAndHide) {
@@ -178,8 +236,12 @@ TEST(IntegerShapes, OffsetAndClipOnlyMoveAndHide) {
             [&](State s) { GR_gradRect(s, r, b % 2, c, d); },
             [&](State s) { GR_fillRoundRect(s, r, a, b, c); },
             [&](State s) { GR_drawRoundRect(s, r, a, b, c); },
-            [&](State s) { GR_drawCircle(s, {r.x + 8, r.y + 8}, a, c); },
-            [&](State s) { s->anti_alias_mode = b % 2, GR_fillCircle(s, {r.x + 8, r.y + 8}, a, c); },
+            [&](State s) {
+                GR_drawCircle(s, {r.x + 8, r.y + 8}, a, c);
+            },
+            [&](State s) {
+                s->anti_alias_mode = b % 2, GR_fillCircle(s, {r.x + 8, r.y + 8}, a, c);
+            },
         };
         const Drawing& draw = drawings[round % std::size(drawings)];
         const Pixels whole = drawn(32, draw);
@@ -189,7 +251,9 @@ TEST(IntegerShapes, OffsetAndClipOnlyMoveAndHide) {
         draw(part.s);
         for (s32 y = 0; y < 12; ++y)
             for (s32 x = 0; x < 12; ++x)
-                ASSERT_EQ(part.at(x, y), rect_contains({x, y, 1, 1}, clip) ? whole[(y - offset.y) * 32 + x - offset.x] : 0x10203080)
+                ASSERT_EQ(part.at(x, y), rect_contains({x, y, 1, 1}, clip)
+                                             ? whole[(y - offset.y) * 32 + x - offset.x]
+                                             : 0x10203080)
                     << round;
     }
 }

@@ -30,15 +30,20 @@ Points ellipse(FloatPoint centre, float rx, float ry, s32 n, float turn = 0) {
     return points;
 }
 
-// Composited onto nothing, a half-transparent pixel is a 4 when drawn once (3 if shaded), and a 6 when drawn twice.
+// Composited onto nothing, a half-transparent pixel is a 4 when drawn once (3 if shaded), and a 6 when drawn
+// twice.
 TEST(Polygons, PrimitivesGroupTheirVertices) {
     const struct {
         s32 primitive;
         Points points;
         const char* picture;
     } cases[] = {
-        {PRIMITIVE_QUADS, {{0, 0}, {2, 0}, {2, 2}, {0, 2}, {3, 1}, {3, 4}, {5, 4}, {5, 1}}, "44.../44.44/...44/...44"},
-        {PRIMITIVE_QUADS, {{0.5, 0.5}, {2.5, 0.5}, {2.5, 2.5}, {0.5, 2.5}, {4, 4}}, "44.../44.../...../....."},
+        {PRIMITIVE_QUADS,
+         {{0, 0}, {2, 0}, {2, 2}, {0, 2}, {3, 1}, {3, 4}, {5, 4}, {5, 1}},
+         "44.../44.44/...44/...44"},
+        {PRIMITIVE_QUADS,
+         {{0.5, 0.5}, {2.5, 0.5}, {2.5, 2.5}, {0.5, 2.5}, {4, 4}},
+         "44.../44.../...../....."},
         {PRIMITIVE_TRIANGLES, {{0, 0}, {4, 0}, {0, 4}, {4, 0}, {4, 4}, {0, 4}}, "4444./4444./4444./4444."},
         {PRIMITIVE_TRIANGLE_FAN, {{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}, "4444./4444./44.../44..."},
         {PRIMITIVE_QUAD_STRIP, {{0, 0}, {0, 2}, {2, 0}, {2, 2}, {5, 0}, {5, 2}}, "44444/44444/...../....."},
@@ -61,8 +66,9 @@ TEST(Polygons, PrimitivesGroupTheirVertices) {
 }
 
 TEST(Polygons, IndicesChooseTheVertices) {
-    const ColouredVertex vertices[] = {{{3, 2}, Colour::WHITE}, {{9, 9}, Colour::RED}, {{1, 0}, Colour::WHITE},
-                                       {{1, 2}, Colour::WHITE}, {{3, 0}, Colour::WHITE}, {{0, 0}, Colour::RED}};
+    const ColouredVertex vertices[] = {{{3, 2}, Colour::WHITE}, {{9, 9}, Colour::RED},
+                                       {{1, 0}, Colour::WHITE}, {{1, 2}, Colour::WHITE},
+                                       {{3, 0}, Colour::WHITE}, {{0, 0}, Colour::RED}};
     const u8 bytes[] = {1, 2, 4, 0, 3};
     const u16 words[] = {1, 2, 4, 0, 3};
     const struct {
@@ -90,9 +96,21 @@ TEST(Polygons, AntiAliasingOfEdgesAndLines) {
         Points points;
         const char* picture;
     } cases[] = {
-        {BLEND_COMPOSITE, ANTI_ALIAS_COVERAGE, PRIMITIVE_QUADS, {{0.5, 0.5}, {3, 0.5}, {3, 2.5}, {0.5, 2.5}}, "244./4##./244./...."},
-        {BLEND_COMPOSITE, ANTI_ALIAS_COVERAGE, PRIMITIVE_QUADS, {{1, 0}, {1.5, 0}, {1.5, 2}, {1, 2}}, ".4../.4../..../...."},
-        {BLEND_OVER, ANTI_ALIAS_COVERAGE, PRIMITIVE_QUADS, {{2, 0.5}, {3, 0.5}, {3, 2}, {2, 2}}, "..8./..#./..../...."},
+        {BLEND_COMPOSITE,
+         ANTI_ALIAS_COVERAGE,
+         PRIMITIVE_QUADS,
+         {{0.5, 0.5}, {3, 0.5}, {3, 2.5}, {0.5, 2.5}},
+         "244./4##./244./...."},
+        {BLEND_COMPOSITE,
+         ANTI_ALIAS_COVERAGE,
+         PRIMITIVE_QUADS,
+         {{1, 0}, {1.5, 0}, {1.5, 2}, {1, 2}},
+         ".4../.4../..../...."},
+        {BLEND_OVER,
+         ANTI_ALIAS_COVERAGE,
+         PRIMITIVE_QUADS,
+         {{2, 0.5}, {3, 0.5}, {3, 2}, {2, 2}},
+         "..8./..#./..../...."},
         {BLEND_COMPOSITE, ANTI_ALIAS_FADE, PRIMITIVE_QUADS, box, ".33./3##3/3##3/.33."},
         {BLEND_COMPOSITE, ANTI_ALIAS_FADE, PRIMITIVE_LINES, line, "3333/7777/7777/3333"},
         {BLEND_REPLACE, ANTI_ALIAS_FADE, PRIMITIVE_QUADS, box, "..../.##./.##./...."},
@@ -113,11 +131,13 @@ TEST(Polygons, ColoursAreInterpolatedAcrossAWideClippedTriangle) {
     for (const s32 mode : {BLEND_REPLACE, BLEND_OVER}) {
         Canvas canvas(3000, 20, Colour::BLACK.word);
         canvas.s->alpha_blend_mode = mode;
-        draw<ColouredVertex>(canvas.s, PRIMITIVE_TRIANGLES,
-                             {{{-100, -10}, Colour::RED}, {{7900, -10}, Colour::GREEN}, {{-100, 90}, Colour(0, 0, 255, 0)}});
+        draw<ColouredVertex>(
+            canvas.s, PRIMITIVE_TRIANGLES,
+            {{{-100, -10}, Colour::RED}, {{7900, -10}, Colour::GREEN}, {{-100, 90}, Colour(0, 0, 255, 0)}});
         for (s32 y = 0; y < 20; ++y) {
             for (s32 x = 0; x < 3000; x += 7) {
-                const double green = (x + 100.5) / 8000, blue = (y + 10.5) / 100, full = mode ? 255 * (1 - blue) : 255;
+                const double green = (x + 100.5) / 8000, blue = (y + 10.5) / 100,
+                             full = mode ? 255 * (1 - blue) : 255;
                 const Colour c(canvas.at(x, y));
                 ASSERT_NEAR(c.getRed(), full * (1 - green - blue), 3);
                 ASSERT_NEAR(c.getGreen(), full * green, 3);
@@ -168,7 +188,8 @@ TEST(Textures, EachModeHasItsSampler) {
     const auto wrapped = [&](s32 x, s32 y) { return texels[(y & 1) * 4 + (x & 3)]; };
     const auto clamped = [&](s32 x, s32 y) { return wrapped(clamp(x, 0, 3), clamp(y, 0, 1)); };
     const auto filtered = [&](s32 x, s32 y) {
-        return with_alpha(bilinear(wrapped(x, y), wrapped(x + 1, y), wrapped(x + 1, y + 1), wrapped(x, y + 1), 64, 0), 128);
+        return with_alpha(
+            bilinear(wrapped(x, y), wrapped(x + 1, y), wrapped(x + 1, y + 1), wrapped(x, y + 1), 64, 0), 128);
     };
     const auto blended = [&](s32 x, s32 y) { return over(wrapped(x, y), under); };
     const auto inked = [&](s32 x, s32 y) { return over(ink | (clamped(x, y) & 255), under); };
@@ -187,7 +208,8 @@ TEST(Textures, EachModeHasItsSampler) {
     for (const auto& c : cases) {
         Canvas canvas(8, 4, under);
         GraphicsState* s = canvas.s;
-        GR_setBitmap(s, c.kind, {c.width, 2, 4, c.kind == BITMAP_MASK ? static_cast<void*>(mask.data()) : texels.data()},
+        GR_setBitmap(s, c.kind,
+                     {c.width, 2, 4, c.kind == BITMAP_MASK ? static_cast<void*>(mask.data()) : texels.data()},
                      Colour::WHITE, A_MAX);
         s->bitmap = {};  // as after popState
         GR_setColour(s, Colour(ink));
@@ -196,9 +218,11 @@ TEST(Textures, EachModeHasItsSampler) {
         s->texture_filter_mode = c.filter;
         s->texture_wrap_mode = c.wrap;
         const float left = -1.75f / 4, right = left + 2;  // a texel a pixel, from (-1.75, -1) on
-        draw<TexturedVertex>(s, PRIMITIVE_QUADS,
-                             {{{0, 0}, left, -0.5}, {{8, 0}, right, -0.5}, {{8, 4}, right, 1.5}, {{0, 4}, left, 1.5}});
-        for (s32 i = 0; i < 32; ++i) ASSERT_EQ(canvas.pixels[i], c.pixel(i % 8 - 2, i / 8 - 1)) << &c - cases << " " << i;
+        draw<TexturedVertex>(
+            s, PRIMITIVE_QUADS,
+            {{{0, 0}, left, -0.5}, {{8, 0}, right, -0.5}, {{8, 4}, right, 1.5}, {{0, 4}, left, 1.5}});
+        for (s32 i = 0; i < 32; ++i)
+            ASSERT_EQ(canvas.pixels[i], c.pixel(i % 8 - 2, i / 8 - 1)) << &c - cases << " " << i;
     }
 }
 
@@ -206,7 +230,8 @@ TEST(Textures, SamplersWithinTheTexture) {
     const Pixels t = any_pixels(6);
     const Texture texture = {BITMAP_ALPHA, 3, 2, 3, 2, 1, t.data()};
     EXPECT_EQ(GR_sampleFixed(texture, 0x2ffff, 0x10000), t[5]);
-    EXPECT_EQ(GR_sampleBilinear(texture, 256 + 30, 200), with_alpha(bilinear(t[1], t[2], t[5], t[4], 30, 200), 128));
+    EXPECT_EQ(GR_sampleBilinear(texture, 256 + 30, 200),
+              with_alpha(bilinear(t[1], t[2], t[5], t[4], 30, 200), 128));
 }
 
 // ---- Beside cairo
@@ -215,8 +240,8 @@ TEST(Textures, SamplersWithinTheTexture) {
 void expect_like_cairo(Canvas& canvas, const std::function<void(cairo_t*)>& path) {
     const auto render = [&](void (*paint)(cairo_t*)) {
         std::vector<u8> alpha(canvas.pixels.size());
-        cairo_surface_t* surface =
-            cairo_image_surface_create_for_data(alpha.data(), CAIRO_FORMAT_A8, canvas.width, canvas.height, canvas.width);
+        cairo_surface_t* surface = cairo_image_surface_create_for_data(
+            alpha.data(), CAIRO_FORMAT_A8, canvas.width, canvas.height, canvas.width);
         cairo_t* cr = cairo_create(surface);
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
         cairo_set_line_width(cr, 2);
@@ -260,8 +285,9 @@ void for_canvases(const std::function<void(Canvas&)>& check) {
 
 TEST(BesideCairo, ConvexPolygons) {
     for_canvases([](Canvas& c) {
-        const Points points = ellipse({c.width / 2 + between(-9, 9), between(15, 35)}, between(c.width / 3, c.width * 2 / 3),
-                                      between(9, 35) * (roll(0, 1) ? 1 : -1), roll(0, 3) ? roll(3, 8) : 60, between(0, 6));
+        const Points points =
+            ellipse({c.width / 2 + between(-9, 9), between(15, 35)}, between(c.width / 3, c.width * 2 / 3),
+                    between(9, 35) * (roll(0, 1) ? 1 : -1), roll(0, 3) ? roll(3, 8) : 60, between(0, 6));
         draw(c.s, PRIMITIVE_POLYGON, points);
         if (points.size() > 28 && c.s->anti_alias_mode) return;  // its pieces meet in seams
         expect_like_cairo(c, points);
@@ -270,11 +296,14 @@ TEST(BesideCairo, ConvexPolygons) {
 
 TEST(BesideCairo, WideLines) {
     for_canvases([](Canvas& c) {
-        const FloatPoint a = {between(-20, 20), between(0, 48)}, b = {c.width + between(-20, 20), between(-20, 70)};
-        const float width = c.s->line_width.width = between(2, 20), k = width / 2 / std::hypot(b.x - a.x, b.y - a.y);
+        const FloatPoint a = {between(-20, 20), between(0, 48)},
+                         b = {c.width + between(-20, 20), between(-20, 70)};
+        const float width = c.s->line_width.width = between(2, 20),
+                    k = width / 2 / std::hypot(b.x - a.x, b.y - a.y);
         const float nx = (a.y - b.y) * k, ny = (b.x - a.x) * k;
         draw(c.s, PRIMITIVE_LINES, Points{a, b});
-        expect_like_cairo(c, {{a.x - nx, a.y - ny}, {a.x + nx, a.y + ny}, {b.x + nx, b.y + ny}, {b.x - nx, b.y - ny}});
+        expect_like_cairo(
+            c, {{a.x - nx, a.y - ny}, {a.x + nx, a.y + ny}, {b.x + nx, b.y + ny}, {b.x - nx, b.y - ny}});
     });
 }
 
@@ -284,7 +313,9 @@ TEST(BesideCairo, Circles) {
         const Point centre = {c.width / 2 + roll(-9, 9), roll(-r + 5, r + 40)};
         const double middle = c.s->anti_alias_mode ? 0.25 : 0.5;  // of the pixel or half pixel at the centre
         GR_fillCircle(c.s, centre, r, Colour::WHITE);
-        expect_like_cairo(c, [&](cairo_t* cr) { cairo_arc(cr, centre.x + middle, centre.y + middle, r + middle / 2, 0, 2 * M_PI); });
+        expect_like_cairo(c, [&](cairo_t* cr) {
+            cairo_arc(cr, centre.x + middle, centre.y + middle, r + middle / 2, 0, 2 * M_PI);
+        });
     });
 }
 

@@ -19,8 +19,11 @@ u8 coverages[16 * 16];
 s32 wildness;  // one number in so many is extreme
 
 s32 n() {
-    constexpr s32 EXTREMES[] = {INT32_MIN, INT32_MIN + 1, -(1 << 30), -70000, 2048, 17281, 70000, 1 << 30, INT32_MAX - 1, INT32_MAX};
-    return roll(1, wildness) > 1 ? roll(-8, 48) : roll(0, 3) ? EXTREMES[dice() % std::size(EXTREMES)] : s32(dice());
+    constexpr s32 EXTREMES[] = {INT32_MIN, INT32_MIN + 1, -(1 << 30), -70000,        2048,
+                                17281,     70000,         1 << 30,    INT32_MAX - 1, INT32_MAX};
+    return roll(1, wildness) > 1 ? roll(-8, 48)
+           : roll(0, 3)          ? EXTREMES[dice() % std::size(EXTREMES)]
+                                 : s32(dice());
 }
 float f() {
     constexpr float EXTREMES[] = {NAN, INFINITY, FLT_MAX, 1e30f, 3e9f, 1e8f, 70000, 1e-30f, 0};
@@ -34,9 +37,12 @@ FloatPoint place() { return {f(), f()}; }
 Rect rect() { return {n(), n(), n(), n()}; }
 
 void set_bitmap() {
-    const s32 kind = mode(), w = roll(0, 1) ? 1 << roll(0, 4) : roll(0, 16), h = roll(0, 1) ? 1 << roll(0, 4) : roll(0, 16);
-    const surface_t mask = {w, h, w, std::end(coverages) - w * h}, picture = {w, h, 4 * w, std::end(colours) - w * h};
-    Graphics::setBitmap(kind, kind == BITMAP_MASK ? mask : picture, roll(0, 1) ? A_MAX : n(), roll(0, 1) ? c() : Colour(0));
+    const s32 kind = mode(), w = roll(0, 1) ? 1 << roll(0, 4) : roll(0, 16),
+              h = roll(0, 1) ? 1 << roll(0, 4) : roll(0, 16);
+    const surface_t mask = {w, h, w, std::end(coverages) - w * h},
+                    picture = {w, h, 4 * w, std::end(colours) - w * h};
+    Graphics::setBitmap(kind, kind == BITMAP_MASK ? mask : picture, roll(0, 1) ? A_MAX : n(),
+                        roll(0, 1) ? c() : Colour(0));
 }
 
 void draw_vertices() {
@@ -61,8 +67,12 @@ void (*const COMMANDS[])() = {
     [] { G::setLineWidth(roll(0, 3) ? f() : 1, f()), G::setPolygonFadeWidth(f()), G::setColour(c()); },
     [] { roll(0, 1) ? G::pushState() : G::popState(); },
     [] { G::setViewport(rect()), G::setCoordSpace(f(), f(), f(), f()); },
-    [] { roll(0, 1) ? G::rotate(f()) : G::setTransform({f(), f(), f(), f(), f(), f()}); },
-    [] { setPixelViewport({0, 0, WIDTH, HEIGHT}), G::loadIdentity(); },
+    [] {
+        roll(0, 1) ? G::rotate(f()) : G::setTransform({f(), f(), f(), f(), f(), f()});
+    },
+    [] {
+        setPixelViewport({0, 0, WIDTH, HEIGHT}), G::loadIdentity();
+    },
     [] { G::pushChildClipRect(rect()), G::clearSurface(c()), draw_vertices(), G::popClipRect(); },
     [] { G::horzLine(n(), n(), n(), c()), G::vertLine(n(), n(), n(), c()); },
     [] { G::zeroRect(rect()), G::fillRect(rect(), c()), G::drawRect(rect(), n(), c()); },
@@ -77,15 +87,21 @@ void (*const COMMANDS[])() = {
     [] { G::blit(n(), n()), G::subBlit(n(), n(), n() / 4, n() / 4, n() / 4, n() / 4); },
     [] { G::repeatBlit(rect()), G::layoutBlit(n(), n(), n(), n(), n() / 4, n() / 4); },
     [] { G::stretchBlit(rect()); },
-    [] { G::readRenderTarget({8, 8, 32, read_back}, rect()); },
+    [] {
+        G::readRenderTarget({8, 8, 32, read_back}, rect());
+    },
     draw_vertices,
     draw_vertices,
     draw_vertices,
     [] { gradientQuad(rect(), c(), c(), f()), gradientQuad3(rect(), c(), c(), c(), f()); },
     [] { circleFillOutline(place(), n(), c(), c(), f()), starFill(nullptr, n(), c(), f(), f()); },
     [] { pieFill(place(), n(), c(), f(), f(), f()), pieSweep(place(), n(), c(), c(), f(), f(), f()); },
-    [] { Bevel::queueBox(rect(), {mode(3), mode(1)}, n(), c()); },
-    [] { Bevel::queueEdge(rect(), {mode(3), mode(1)}, n(), mode(3), n(), roll(0, 1), c()); },
+    [] {
+        Bevel::queueBox(rect(), {mode(3), mode(1)}, n(), c());
+    },
+    [] {
+        Bevel::queueEdge(rect(), {mode(3), mode(1)}, n(), mode(3), n(), roll(0, 1), c());
+    },
 };
 
 // A loop that runs with a size and not with the clip ends at the test's time limit.
@@ -110,7 +126,8 @@ TEST_F(CardTest, RandomCommandsStayWithinTheClipRectangle) {
             for (s32 i = 0; i < WIDTH * HEIGHT; ++i) {
                 if (target[i] == UNTOUCHED) continue;
                 changed = true;
-                if (!rect_contains({i % WIDTH, i / WIDTH, 1, 1}, clip)) FAIL() << "round " << round << ", pixel " << i;
+                if (!rect_contains({i % WIDTH, i / WIDTH, 1, 1}, clip))
+                    FAIL() << "round " << round << ", pixel " << i;
             }
             drawn += changed;
         }

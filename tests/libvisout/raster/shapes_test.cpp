@@ -34,21 +34,39 @@ TEST_F(Shapes, LieWhereTheirAnglesSay) {
         void (*record)();
         std::vector<Probe> probes;
     } cases[] = {
-        {[] { gradientQuad({10, 30, 80, 40}, RED, BLUE, 0); }, {{-40, 0, BLUE}, {39, 19, RED}, {40, 0, NONE}, {0, -21, NONE}}},
-        {[] { gradientQuad({10, 30, 80, 40}, RED, BLUE, 405); }, {{-40, -20, BLUE}, {39, 19, RED}, {39, -20, Colour(0x80008080)}}},
-        {[] { gradientQuad3({10, 10, 80, 80}, RED, GREEN, BLUE, 90); }, {{0, -40, BLUE}, {30, 0, GREEN}, {0, 39, RED}}},
-        {[] { circleOutline(CENTRE, 3, RED, 40); }, {{0, 39, RED}, {0, -20, RED}, {-17, 10, RED}, {0, 0, NONE}}},
-        {[] { circleFill(CENTRE, 100, RED, 40); }, {{0, 0, RED}, {-27, 27, RED}, {27, -27, RED}, {30, 30, NONE}}},
+        {[] {
+             gradientQuad({10, 30, 80, 40}, RED, BLUE, 0);
+         },
+         {{-40, 0, BLUE}, {39, 19, RED}, {40, 0, NONE}, {0, -21, NONE}}},
+        {[] {
+             gradientQuad({10, 30, 80, 40}, RED, BLUE, 405);
+         },
+         {{-40, -20, BLUE}, {39, 19, RED}, {39, -20, Colour(0x80008080)}}},
+        {[] {
+             gradientQuad3({10, 10, 80, 80}, RED, GREEN, BLUE, 90);
+         },
+         {{0, -40, BLUE}, {30, 0, GREEN}, {0, 39, RED}}},
+        {[] { circleOutline(CENTRE, 3, RED, 40); },
+         {{0, 39, RED}, {0, -20, RED}, {-17, 10, RED}, {0, 0, NONE}}},
+        {[] { circleFill(CENTRE, 100, RED, 40); },
+         {{0, 0, RED}, {-27, 27, RED}, {27, -27, RED}, {30, 30, NONE}}},
         {[] { circleFillOutline(CENTRE, 4, RED, BLUE, 40); }, {{0, 0, RED}, {20, 20, BLUE}, {25, 25, NONE}}},
-        {[] { arcLine(CENTRE, 2, RED, 40, 0, 90); }, {{34, 14, RED}, {14, 34, RED}, {20, 20, NONE}, {20, 0, NONE}}},
-        {[] { pieOutline(CENTRE, 2, RED, 40, 0, 90); }, {{34, 14, RED}, {20, 0, RED}, {0, 20, RED}, {20, 20, NONE}}},
-        {[] { pieFill(CENTRE, 4, RED, 40, 0, 180); }, {{-35, 2, RED}, {35, 2, RED}, {0, 38, RED}, {0, -2, NONE}}},
-        {[] { pieSweep(CENTRE, 64, RED, BLUE, 40, 0, 180); }, {{35, 1, BLUE}, {0, 35, Colour(0x80008080)}, {-35, 1, RED}}},
+        {[] { arcLine(CENTRE, 2, RED, 40, 0, 90); },
+         {{34, 14, RED}, {14, 34, RED}, {20, 20, NONE}, {20, 0, NONE}}},
+        {[] { pieOutline(CENTRE, 2, RED, 40, 0, 90); },
+         {{34, 14, RED}, {20, 0, RED}, {0, 20, RED}, {20, 20, NONE}}},
+        {[] { pieFill(CENTRE, 4, RED, 40, 0, 180); },
+         {{-35, 2, RED}, {35, 2, RED}, {0, 38, RED}, {0, -2, NONE}}},
+        {[] { pieSweep(CENTRE, 64, RED, BLUE, 40, 0, 180); },
+         {{35, 1, BLUE}, {0, 35, Colour(0x80008080)}, {-35, 1, RED}}},
         {[] { Graphics::translate(50.5, 50.5), starFill(nullptr, 5, RED, 15, 40); },
          {{0, -35, RED}, {0, 0, RED}, {33, -11, RED}, {-20, 28, RED}, {0, 20, NONE}}},
         {[] {
-             Graphics::drawAvatar([](GraphicsState* s, const void*) { GR_drawRingSegment(s, CENTRE, 99, RED, 20, 40, 90, 360); },
-                                  0, nullptr);
+             Graphics::drawAvatar(
+                 [](GraphicsState* s, const void*) {
+                     GR_drawRingSegment(s, CENTRE, 99, RED, 20, 40, 90, 360);
+                 },
+                 0, nullptr);
          },
          {{-2, 30, RED}, {-30, 0, RED}, {30, -2, RED}, {21, 21, NONE}, {-10, 0, NONE}}},
     };

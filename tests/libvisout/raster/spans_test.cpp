@@ -29,8 +29,11 @@ struct Kernel {
     void (*run)(Job& j);
     u32 (*pixel)(const Job& j, s32 i, u32 d);
 };
-#define KERNEL(call, result) \
-    {#call, [](Job& j) { call; }, []([[maybe_unused]] const Job& j, [[maybe_unused]] s32 i, [[maybe_unused]] u32 d) -> u32 { return result; }}
+#define KERNEL(call, result)                                                                    \
+    {                                                                                           \
+#call, [](Job & j) { call; }, []([[maybe_unused]] const Job& j, [[maybe_unused]] s32 i, \
+                                         [[maybe_unused]] u32 d) -> u32 { return result; }      \
+    }
 
 const Kernel KERNELS[] = {
     KERNEL(spanFill(j.p, j.n, j.c), j.c.word),
@@ -47,19 +50,23 @@ const Kernel KERNELS[] = {
     KERNEL(GR_copySpan(j.p, j.src.data(), j.n), j.src[i]),
     KERNEL(GR_copySpanKeyed(j.p, j.src.data(), j.n, j.c), j.src[i] == j.c.word ? d : j.src[i]),
     KERNEL(GR_copySpanRepeat(j.p, j.n, j.src.data(), j.tile(), j.n / 5), j.tiled(i)),
-    KERNEL(GR_copySpanRepeatKeyed(j.p, j.n, j.src.data(), j.tile(), j.n / 5, j.c), j.tiled(i) == j.c.word ? d : j.tiled(i)),
-    KERNEL(GR_blendSpanConstAlpha(j.p, j.src.data(), j.n, j.c.getAlpha()), over(with_alpha(j.src[i], j.c.getAlpha()), d)),
+    KERNEL(GR_copySpanRepeatKeyed(j.p, j.n, j.src.data(), j.tile(), j.n / 5, j.c),
+           j.tiled(i) == j.c.word ? d : j.tiled(i)),
+    KERNEL(GR_blendSpanConstAlpha(j.p, j.src.data(), j.n, j.c.getAlpha()),
+           over(with_alpha(j.src[i], j.c.getAlpha()), d)),
     KERNEL(GR_blendSpanSrcAlpha(j.p, j.src.data(), j.n), over(j.src[i], d)),
     KERNEL(GR_compositeSpanSrcAlpha(j.p, j.src.data(), j.n), composite_visible(j.src[i], d)),
     KERNEL(GR_setSpanCoverage(j.p, j.cov.data(), 1, j.n, j.c), j.inked(i)),
     KERNEL(GR_blendSpanCoverage(j.p, j.cov.data(), 1, j.n, j.c), over(j.inked(i), d)),
-    KERNEL(GR_blendSpanCoverage(j.p, j.cov.data() + max(j.n - 1, 0), -1, j.n, j.c), over(j.inked(j.n - 1 - i), d)),
+    KERNEL(GR_blendSpanCoverage(j.p, j.cov.data() + max(j.n - 1, 0), -1, j.n, j.c),
+           over(j.inked(j.n - 1 - i), d)),
     KERNEL(GR_compositeSpanCoverage(j.p, j.cov.data(), 1, j.n, j.c), composite_visible(j.inked(i), d)),
     KERNEL(GR_vecFill(j.p - 1, 4, 1, 0, 1, j.n, j.c), j.c.word),
     KERNEL(GR_vecBlend(j.p - 3, 8, 1, 1, j.n, 1, j.c), with_alpha(over(j.c.word, d), d & 255)),
     KERNEL(GR_vecComposite(j.p, 4, 0, 0, j.n, 1, j.c), composite(j.c.word, d)),
     KERNEL(GR_vecCopy(j.src.data(), 4, 0, 0, j.p - 2, 4, 1, 1, 1, j.n), j.src[i]),
-    KERNEL(GR_vecBlendRow(j.p, j.src.data(), j.n), i < j.n / 4 * 4 ? mixed(j.src[i], j.src[i] & 255, d, 128 - (j.src[i] & 255)) : d),
+    KERNEL(GR_vecBlendRow(j.p, j.src.data(), j.n),
+           i < j.n / 4 * 4 ? mixed(j.src[i], j.src[i] & 255, d, 128 - (j.src[i] & 255)) : d),
 };
 
 void check(const Kernel& kernel, s32 n, s32 alignment, u32 alpha) {
@@ -77,7 +84,8 @@ void check(const Kernel& kernel, s32 n, s32 alignment, u32 alpha) {
     Canvas::state.render_target = {{0, 0}, 1, n, 1, j.p};
     for (s32 i = 0; i < n; ++i) expected[start + i] = kernel.pixel(j, i, row[start + i]);
     kernel.run(j);
-    ASSERT_EQ(row, expected) << kernel.name << " of " << n << " pixels at " << alignment << ", alpha " << alpha;
+    ASSERT_EQ(row, expected) << kernel.name << " of " << n << " pixels at " << alignment << ", alpha "
+                             << alpha;
 }
 
 TEST(Kernels, EqualTheirFormulasForEveryAlpha) {
@@ -88,7 +96,8 @@ TEST(Kernels, EqualTheirFormulasForEveryAlpha) {
 TEST(Kernels, ShortRunsAtEveryAlignmentTouchNothingElse) {
     for (const Kernel& kernel : KERNELS)
         for (s32 n = 0; n <= 20; ++n)
-            for (s32 alignment = 0; alignment < 4 && !HasFailure(); ++alignment) check(kernel, n, alignment, roll(1, 127));
+            for (s32 alignment = 0; alignment < 4 && !HasFailure(); ++alignment)
+                check(kernel, n, alignment, roll(1, 127));
 }
 
 TEST(Kernels, KnownPixels) {

@@ -11,6 +11,7 @@ namespace mv::quad {
 using Quad = u32 __attribute__((vector_size(16)));
 // The same bits. A lane holds red and green, or blue and alpha, in either byte order.
 using Lanes = u16 __attribute__((vector_size(16)));
+using SignedLanes = s16 __attribute__((vector_size(16)));
 
 inline Quad all(u32 word) { return Quad{word, word, word, word}; }
 
@@ -35,9 +36,8 @@ inline void store(u32* p, s32 count, Quad q) {
 // A small number for each pixel, in both of its lanes.
 inline Lanes spread(Quad numbers) { return Lanes(numbers | numbers << 16); }
 inline Lanes limited(Lanes weight) {
-    using Signed = s16 __attribute__((vector_size(16)));  // more processors have their minimum
-    const Signed w = Signed(weight), most = Signed{} + s16(A_MAX);
-    return Lanes(w < most ? w : most);
+    const SignedLanes w = SignedLanes(weight), most = SignedLanes{} + s16(A_MAX);  // a cheaper minimum
+    return Lanes(w > most ? most : w);
 }
 inline Lanes alphaOf(Quad q) { return limited(spread(q & 255)); }
 inline Quad withAlpha(Quad q, Lanes alpha) { return (q & ~255u) | (Quad(alpha) & 255); }
@@ -78,7 +78,11 @@ inline Paint paintOf(Quad q) { return {q, alphaOf(q)}; }
 inline constexpr auto COPY = [](const Paint& p, Quad) { return p.colour; };
 inline constexpr auto COPY_OPAQUE = [](const Paint& p, Quad) { return opaque(p.colour); };
 inline constexpr auto MIX = [](const Paint& p, Quad under) {
-    return mix(p.colour, p.alpha, under, u16(A_MAX) - p.alpha);
+    // mix(colour, alpha, under, A_MAX - alpha) with half the multiplications
+    const Lanes from = Lanes(under), to = Lanes(p.colour);
+    const Lanes red_blue = ((to >> 8) - (from >> 8)) * p.alpha;
+    const SignedLanes green_alpha = SignedLanes(((to & 255) - (from & 255)) * p.alpha);
+    return Quad(from + ((red_blue + red_blue) & 0xff00) + Lanes(green_alpha >> 7));
 };
 inline constexpr auto BLEND = [](const Paint& p, Quad under) { return opaque(MIX(p, under)); };
 inline constexpr auto COMPOSITE = [](const Paint& p, Quad under) {

@@ -12,15 +12,21 @@ static auto solid(Colour c) {
     return [paint = paintOf(all(c.word))](s32, s32) { return paint; };
 }
 
+// The first and the last store overlap their neighbours, so that all others are aligned.
 void spanFill(u32* p, s32 n, Colour c) {
+    if (n < 4) return run(p, n, COPY, solid(c));
     const Quad q = all(c.word);
-    for (; n >= 16; n -= 16, p += 16) {
+    u32* const last = p + n - 4;
+    store(p, 4, q);
+    p += 4 - reinterpret_cast<std::uintptr_t>(p) / sizeof *p % 4;
+    for (; last - p > 12; p += 16) {
         store(p, 4, q);
         store(p + 4, 4, q);
         store(p + 8, 4, q);
         store(p + 12, 4, q);
     }
-    run(p, n, COPY, solid(c));
+    for (; p < last; p += 4) store(p, 4, q);
+    store(last, 4, q);
 }
 void spanBlend(u32* p, s32 n, Colour c) {
     if (c.getAlpha()) run(p, n, BLEND, solid(c));
