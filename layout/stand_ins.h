@@ -2,33 +2,26 @@
 // out of here.
 #pragma once
 #include "lib/util/types.h"
-#include "zyk/kprintf.h"
 
 namespace mv {
 
 struct ImageManifest {
     static void init() {}
+    static bool getBackgroundPath(const u8 digest[32], char* path);
 };
 namespace FontManager {
 inline void loadFallbackFont(const char* /*name*/) {}
 inline void init(int /*priority*/) {}
+inline void ageGlyphCache(u32 /*ms*/) {}
+inline bool takeChanged(u32 /*slot*/, u32 /*kind*/) { return false; }
+inline bool getFontInfo(u32 /*slot*/, u8* /*digest*/) { return false; }
 }  // namespace FontManager
 struct DataDriverMgr {
     static void registerAll() {}
-};
-struct LayoutTheme {
-    static void initAll() {}
+    static void updateAll() {}
 };
 struct AnalogClock {
     static void loadFaces() {}
-};
-struct LayoutMgr {
-    static void init(u32 /*objects*/) {}
-    static int setLayout(u32 /*display*/, const char* /*json*/, u32 /*length*/, u32 /*scale_mode*/,
-                         char* /*errors*/, u32 /*size*/) {
-        puts("Layouts are not there yet");
-        return -1;
-    }
 };
 
 }  // namespace mv

@@ -7,6 +7,7 @@ namespace mv {
 
 constexpr void json_rpc_shm_init(int /*priority*/) {}
 constexpr void prot_shm_init(int /*priority*/) {}
+constexpr void prot_umd_input_states_build() {}
 constexpr void thumb_shm_init(int /*priority*/) {}
 constexpr void varid_client_init() {}
 constexpr void rbt_shm_init() {}

@@ -7,6 +7,7 @@ namespace mv {
 
 struct Rect {
     s32 x, y, w, h;  // x + w and y + h lie outside
+    bool operator==(const Rect&) const = default;
 };
 
 bool rect_overlaps(const Rect& a, const Rect& b);

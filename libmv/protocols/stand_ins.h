@@ -8,6 +8,7 @@ namespace mv {
 
 constexpr void ltc_init() {}
 constexpr void names_init() {}
+constexpr void names_snapshot() {}
 constexpr void sntp_set_enabled(int /*on*/) {}
 constexpr void global_timers_init() {}
 constexpr void umd_store_init() {}

@@ -1,7 +1,7 @@
 // How the wall's settings become canvases, viewports and the settings of the graphics outputs.
 #include <assert.h>
 
-#include "libvisout/stand_ins.h"
+#include "libvisout/scene/background.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/wall/gfxout_mgr.h"

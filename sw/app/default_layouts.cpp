@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "fs/flash/archive.h"
-#include "layout/stand_ins.h"
+#include "layout/layout_mgr.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -7,9 +7,6 @@
 
 namespace mv {
 
-static bool operator==(const Rect& a, const Rect& b) {
-    return a.x == b.x && a.y == b.y && a.w == b.w && a.h == b.h;
-}
 static void PrintTo(const Rect& r, std::ostream* out) {
     *out << '{' << r.x << ", " << r.y << ", " << r.w << ", " << r.h << '}';
 }

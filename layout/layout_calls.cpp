@@ -1,0 +1,19 @@
+// The layouts' answers to the floor below.
+#include "libvisout/scene/layout_calls.h"
+
+#include "layout/layout_mgr.h"
+#include "layout/layout_theme.h"
+#include "layout/stand_ins.h"
+
+namespace mv {
+
+Background* layout_lock_display(u32 display) { return LayoutMgr::lockDisplay(display); }
+void layout_unlock_display(u32 display) { LayoutMgr::unlockDisplay(display); }
+const BackgroundStyle& layout_theme_background(u32 display) { return getLayoutTheme(display)->background; }
+bool layout_theme_changed(u32 display) { return LayoutTheme::isChanged(display); }
+
+bool layout_background_path(const u8 image[32], char path[BACKGROUND_PATH_SIZE]) {
+    return ImageManifest::getBackgroundPath(image, path);
+}
+
+}  // namespace mv
