@@ -2,8 +2,8 @@
 
 #include "lib/util/number.h"
 #include "libvisin/faults/fault_mgr.h"
-#include "libvisin/stand_ins.h"
 #include "libvisin/video_input.h"
+#include "libvisin/visin_init.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin/audio.h"
 

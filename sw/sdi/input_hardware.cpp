@@ -4,14 +4,14 @@
 #include <iterator>
 
 #include "lib/util/number.h"
-#include "libvisin/stand_ins.h"
+#include "libvisin/input_calls.h"
 #include "sw/sdi/visin/registers.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
-enum : u32 { INTERRUPT_CONTROL = 3, INTERRUPTS_PENDING = 4, RESETS = 54 };  // of a bank
+enum : u32 { INTERRUPT_CONTROL = 3, INTERRUPTS_PENDING = 4, AUDIO_INTERRUPTS = 5, RESETS = 54 };  // of a bank
 enum : u32 {
     PULSE = 1,
     FIELD = 2,
@@ -35,6 +35,10 @@ void hw_enable_input_interrupt(u32 input) {
     enabled_interrupts[bank] |= input_bit(input) << 32;
     fpga_write({bank, INTERRUPT_CONTROL}, enabled_interrupts[bank]);
 }
+
+bool hw_any_input_interrupt(u32 bank) { return u32(fpga_read({bank, INTERRUPTS_PENDING})); }
+bool hw_any_scaler_interrupt(u32 bank) { return u32(fpga_read({bank, INTERRUPT_CONTROL})); }
+u64 hw_get_audio_interrupt_status(u32 bank) { return fpga_read({bank, AUDIO_INTERRUPTS}); }
 
 s32 hw_get_input_interrupt_src(u32 bank) {
     assert(bank < cardinfo_num_banks());
@@ -77,6 +81,8 @@ void hw_set_input_anc_timing(u32 input, u32 rate_class) {
     const auto& timing = timings[rate_class < std::size(timings) ? rate_class : 0];
     fpga_write(hw_in_reg(input, ANC_TIMING), timing.a | timing.b << 9);
 }
+
+void hw_input_anc_service(u32 input) { hw_set_input_anc_timing(input, visin_rate_class(input)); }
 
 bool hw_get_prog_anc_data(u32 input, bool, u16* words, u32& count) {
     const u32 filled = u32(fpga_read(hw_in_reg(input, ANC_COUNT))) >> 3, max_size = count;

@@ -1,0 +1,45 @@
+// What the whole running card costs the host while it watches 36 live inputs: 50 ms for a second of its time
+// are 5 % of a core. It is a program of its own, run for a shorter and a longer time to leave its start out.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "board/host/card_folder.h"
+#include "tests/support/host.h"
+
+namespace mv {
+namespace {
+
+double children_seconds() {
+    rusage used;
+    getrusage(RUSAGE_CHILDREN, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
+           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+double cost_of(const std::string& folder, int seconds) {
+    const double before = children_seconds();
+    host(build_path("card") + " --fast --card " + folder + " --seconds " + std::to_string(seconds));
+    return children_seconds() - before;
+}
+
+void second_of_a_card_with_36_inputs(benchmark::State& state, const char* signals) {
+    constexpr int START = 20, MEASURED = 60;
+    const std::string folder = new_folder();
+    board::card_folder_make(folder);
+    std::ofstream(folder + "/inputs") << signals << "\n";
+    for (auto _ : state)
+        state.SetIterationTime((cost_of(folder, START + MEASURED) - cost_of(folder, START)) / MEASURED);
+    std::filesystem::remove_all(folder);
+}
+BENCHMARK_CAPTURE(second_of_a_card_with_36_inputs, progressive,
+                  "all on 1080p59.94 moving audio=-26,-26,-26,-26")
+    ->UseManualTime()
+    ->Iterations(3)
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace mv
