@@ -79,7 +79,7 @@ class VideoInput {
     void clearStandardChanged() { _standardChanged = false; }
     void programFreezeWindow(u32 field) const;
 
-    // ---- Faults. The setters return 0, or -1 for an id without a bit.
+    // ---- Faults. The setters return 0, or -1 for a bit that lies outside the set.
     void setEnabled(bool enabled) { _enabled = enabled; }
     int updateFaultState(visin_fault_id_t id, bool raw);  // -1 also while it is not enabled
     // For what may come less often than it is asked for: once the fault stands, a miss doesn't restart its
