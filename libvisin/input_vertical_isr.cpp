@@ -9,7 +9,7 @@
 #include "libvisin/pages/vid_pg_mgr.h"
 #include "libvisin/video_input.h"
 #include "scaler/api/stand_ins.h"
-#include "sw/app/stand_ins.h"
+#include "sw/app/output_vertical_isr.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/input_hardware.h"
 #include "sw/sdi/input_table.h"

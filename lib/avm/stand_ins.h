@@ -24,6 +24,11 @@ constexpr void smpte337_poll(u32 /*input*/) {}
 constexpr void smpte337_clear(u32 /*input*/) {}
 constexpr void dolby_e_metadata_poll(dolby_e_state_t*) {}
 
+// ---- From "aud_meter"
+constexpr void avm_loudness_init() {}
+constexpr void avm_loudness_poll(u32 /*input*/) {}
+constexpr void avm_loudness_reset_energy(u32 /*input*/) {}
+
 // ---- From "fault_status": since it last asked
 constexpr bool avm_afd_present(u32 /*input*/) { return false; }
 constexpr bool avm_afd_changed(u32 /*input*/) { return false; }

@@ -26,7 +26,7 @@
 #include "mpi/stand_ins.h"
 #include "net/netutil.h"
 #include "scaler/api/stand_ins.h"
-#include "sw/app/stand_ins.h"
+#include "sw/app/output_vertical_isr.h"
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"
 #include "sw/frame_buffer_map.h"

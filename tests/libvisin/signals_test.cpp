@@ -45,7 +45,6 @@ class Signals : public StartedCard {
         board::input_signal_set("all on 1080i50 moving audio=-26");
         signal_of(input, words);
         EXPECT_EQ(start([&] {
-                      start_audio_meters();
                       settle_faults();
                       body();
                   }),

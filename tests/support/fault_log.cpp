@@ -5,10 +5,8 @@
 #include <algorithm>
 #include <set>
 
-#include "libvisin/audio/audio_alarm_cfg.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
-#include "tests/support/threads.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -19,18 +17,6 @@ input_status_t status_of(u32 input) {
     input_status_t packet = {};
     video_input(input).buildStatusPkt(&packet);
     return packet;
-}
-
-void start_audio_meters() {
-    start_thread("meters", 12, [] {
-        const u32 inputs = visinit_num_video_inputs();
-        for (u32 input = 0; input < inputs; ++input) audio_alarm_cfg_for_input(input)->init(input);
-        for (u32 input = 0;; input = (input + 1) % inputs) {
-            AudioAlarmCfg& alarms = *audio_alarm_cfg_for_input(input);
-            video_input(input).isVideoPresent() ? alarms.pollMeters() : alarms.resetChannels();
-            if (input % 8 == 0) sleep_ms(16);
-        }
-    });
 }
 
 void settle_faults() {

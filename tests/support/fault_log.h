@@ -18,8 +18,6 @@ namespace mv {
 visin::VideoInput& video_input(u32 input);
 input_status_t status_of(u32 input);
 
-void start_audio_meters();  // a thread that polls every input's audio monitor, as the outputs' frames would
-
 // On a card that has just come up, lets every fault that waits ten seconds or more rise now.
 void settle_faults();
 

@@ -1,6 +1,7 @@
+#include "layout/renderer.h"
 #include "lib/output/display_output.h"
-#include "sw/sdi/visout_hardware.h"
-#include "tests/support/display_test.h"
+#include "libvisout/wall/display_wall_sys.h"
+#include "tests/support/scene.h"
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
 
@@ -142,21 +143,35 @@ TEST_F(MainMenuTest, ShowsItsPages) {
     });
 }
 
-TEST_F(MainMenuTest, SetsResolutions) {
-    start([] {
-        answer("2/3/1/16/3/2/10/3/3/56/4/2/");  // 1080p, 1366 by 768, too large for one of four; 50 Hz
-        mutex_guard guard(DisplayWallSys::canvasMutex());
-        DisplayTest::apply();
+TEST_F(MainMenuTest, SetsResolutionsAlsoWhileAPassWaitsForItsDma) {
+    const board::End end = start([] {
+        const Colour colours[] = {Colour::RED, Colour::GREEN, Colour::YELLOW, Colour::CYAN};
+        for (u32 out = 0; out < 4; ++out) DisplayGuard(out).root->setColourOverride(true, colours[out]);
+        const kmutex_t& canvases = *DisplayWallSys::canvasMutex();
+        const auto confirm_during_a_pass = [&](const char* keys) {
+            answer(keys);
+            for (requestInvalidateAll(); !canvases.owner;) sleep_us(200);
+            type("\r");
+            bool frame_waited = false;
+            for (; canvases.owner && !frame_waited; sleep_us(200))
+                frame_waited = !DLLIST_empty(&canvases.waiters);
+            sleep_ms(100);
+            return frame_waited;
+        };
+        answer("2/3/1/16/3/2/16/");                    // 1080p: a whole pass now outlasts a frame
+        EXPECT_TRUE(confirm_during_a_pass("3/3/10"));  // 1366 by 768
+        EXPECT_TRUE(confirm_during_a_pass("3/4/56"));  // too large for one of four
+        answer("4/2/");                                // 50 Hz
+        wait_until_shown();
         EXPECT_EQ(output_frame_rate_num(), 50000u);
-        const Rect sizes[] = {{0, 0, 1920, 1080}, {0, 0, 1366, 768}, {0, 0, 1280, 720}, {0, 0, 1280, 720}};
+        const Rect sizes[] = {{0, 0, 1920, 1080}, {0, 0, 1920, 1080}, {0, 0, 1366, 768}, {0, 0, 1280, 720}};
         for (u32 out = 0; out < 4; ++out) {
-            visout::hw_set_layer_alpha(out, A_MAX);
-            DisplayTest::paint(out);
-            DisplayTest::canvas(out).markAllDirty();
-            DisplayTest::transfer();
-            EXPECT_EQ(DisplayTest::difference(out, out, sizes[out]), "") << out;
+            const board::Picture picture = board::output_picture(out);
+            EXPECT_EQ(picture.height, u32(sizes[out].h));
+            EXPECT_EQ(difference(picture, sizes[out], colours[out]), "") << out;
         }
     });
+    EXPECT_EQ(end, board::End::FINISHED);
 }
 
 }  // namespace

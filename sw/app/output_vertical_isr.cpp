@@ -1,0 +1,217 @@
+#include "sw/app/output_vertical_isr.h"
+
+#include "layout/layout_mgr.h"
+#include "lib/output/display_output.h"
+#include "lib/output/stand_ins.h"
+#include "lib/scale/tav_scaler_container.h"
+#include "lib/scale/uc_scaler.h"
+#include "lib/util/quotient.h"
+#include "lib/util/trace.h"
+#include "libmv/protocols/frame_locked_clock.h"
+#include "libvisin/pages/vid_pg_mgr.h"
+#include "libvisin/video_input.h"
+#include "libvisout/areas/asid_mgr.h"
+#include "libvisout/wall/display_wall_sys.h"
+#include "libvisout/wall/gfxout_mgr.h"
+#include "libvisout/windows/video_manager.h"
+#include "libvisout/windows/video_win_mgr.h"
+#include "libvisout/windows/window_regions.h"
+#include "sw/app/capture_control.h"
+#include "sw/app/frame_tasks.h"
+#include "sw/cardinfo.h"
+#include "sw/sdi/genlock.h"
+#include "sw/sdi/input_table.h"
+#include "sw/sdi/spartan_words.h"
+#include "sw/sdi/tav_hardware.h"
+#include "sw/sdi/visin_counts.h"
+#include "sw/sdi/visout_hardware.h"
+#include "sw/sources/source_manager.h"
+#include "sw/sources/vidcfg.h"
+#include "sw/sources/video_stream.h"
+#include "sw/tav_dma.h"
+
+namespace mv {
+
+// ---- Windows
+
+// They get the pages of the last frame's scaling. One without a stream keeps its slot, as it is.
+static void ovisr_update_video_read_pages() {
+    constexpr u32 MISSES_A_PRINT = 10;
+    static u32 miss_divider;
+    bool missed = false;
+    getVideoWinMgr().lock();
+    for (u32 output = 0; output < MAX_VID_OUTPUTS; ++output) {
+        const auto regions = windowRegions(output);
+        for (u32 slot = 0; slot < regions.size(); ++slot) {
+            const u32 asid = regions[slot].window->streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
+            if (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid))) {
+                visout::hw_set_win_page(output, slot, uc_scaler_lsid_current_entry(lsid));
+                visout::hw_win_update(output, slot);
+                continue;
+            }
+            missed = true;
+            if (miss_divider == 0) kprintf("%s stream error (asid:%d lsid:%d) \n", __func__, asid, lsid);
+        }
+    }
+    getVideoWinMgr().unlock();
+    if (missed) miss_divider = (miss_divider + 1) % MISSES_A_PRINT;
+}
+
+// ---- Fields
+
+static struct { u32 frames, in_field_1, mismatches; } field_stats;
+
+u32 oisr_field_share() { return u32(quotient<u64>(u64(field_stats.in_field_1) * 10000, field_stats.frames)); }
+void oisr_field_stats_clear() { field_stats.frames = field_stats.in_field_1 = 0; }
+u32 oisr_field_mismatch_count() { return field_stats.mismatches; }
+void oisr_field_mismatch_clear() { field_stats.mismatches = 0; }
+
+// Whether an interlaced output is in field 1.
+static bool count_field() {
+    u32 interlaced = 0, in_field_1 = 0;
+    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
+        if (!display_output_is_interlaced(output)) continue;
+        ++interlaced;
+        in_field_1 += hw_get_output_field_bit(output);
+    }
+    if (0 < in_field_1 && in_field_1 < interlaced && field_stats.mismatches < UINT32_MAX)
+        ++field_stats.mismatches;
+    if (field_stats.frames == UINT32_MAX) {  // the share stays
+        field_stats.frames >>= 24;
+        field_stats.in_field_1 >>= 24;
+    } else {
+        ++field_stats.frames;
+        field_stats.in_field_1 += in_field_1 != 0;
+    }
+    return in_field_1 != 0;
+}
+
+// ---- Inputs and their streams
+
+struct StreamPageRing {
+    u32 current = 0, base = 0, size = 2;
+
+    u32 page() const { return base + current; }
+    void step() { current = (current + 1) % size; }
+};
+static StreamPageRing page_rings[MAX_VID_STREAMS];  // by the index of a stream's record
+
+static void choose_read_page(u32 input, u32 rate, bool interlaced, bool field) {
+    const visin::VideoInput& video = *visin_input_table()->get(input);
+    visin::VidPgMgr& pages = video.getPageMgr();
+    pages.setOutputProperties(rate, interlaced);
+    pages.outputEvent(field);
+    u32 page;
+    bool repeat;
+    pages.getNextReadPage(&page, &repeat);
+    if (video.getFormat().link) page *= 2;
+    vidcfg_lock();
+    vidcfg_set_repeat(input, repeat);
+    vidcfg_set_read_page(input, u8(page));
+    vidcfg_unlock();
+}
+
+static void step_streams(u32 input, bool field) {
+    StreamManager& streams = ms_stream_mgr();
+    SourceManager::lock();
+    for (plist_elem* e = streams.iterateBySource(input); e; e = plistElemNext(e)) {
+        VideoStream& stream = *StreamManager::streamOf(e);
+        if (!stream.active) continue;
+        StreamPageRing& ring = page_rings[stream.index];
+        stream.field = field;
+        stream.page = ring.page();
+        if (stream.hold) continue;
+        ring.step();
+        streams.incrementCounter(stream.key);
+    }
+    SourceManager::unlock();
+}
+
+// ---- The clock
+
+// It steps by sixteenths of a second. What is left over counts in 1/16 of 1/numerator seconds.
+static void oisr_frame_clock() {
+    constexpr u32 STEPS_A_SECOND = 16;
+    static u32 left_over;
+    left_over += STEPS_A_SECOND * output_frame_rate_den();
+    if (left_over < output_frame_rate_num()) return;
+    left_over -= output_frame_rate_num();
+    frame_locked_clock += (u64(1) << 32) / STEPS_A_SECOND;
+}
+
+// ---- The wall
+
+static void apply_display_wall() {
+    mutex_guard guard(DisplayWallSys::canvasMutex());
+    DisplayWallSys::instance().update();
+    display_update_all();
+    const GfxOutMgr& outputs = GfxOutMgr::instance();
+    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
+        getVideoWinMgr().setOutputGeometry(outputs.getActiveWidth(o), outputs.getActiveHeight(o),
+                                           outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
+    LayoutMgr::invalidateAll(true);
+}
+
+// ---- A frame
+
+static void oisr_frame_work() {
+    ovisr_update_video_read_pages();
+    const u32 rate = u32(DisplayWallSys::instance().getRefreshRateHz() + 0.5);
+    const bool interlaced = any_output_interlaced(), field = count_field() != interlaced;
+    for (u32 input = 0; input < visinit_num_video_inputs(); ++input) {
+        choose_read_page(input, rate, interlaced, field);
+        step_streams(input, field);
+    }
+    if (ScalerContainer_t::isInit()) uc_scaler_assign(rate);  // the start goes on without them
+    VideoManager::instance().wake();
+    oisr_frame_clock();
+    thumb_capture_request();
+    if (DisplayWallSys::instance().isDirty()) apply_display_wall();
+    genlock_service();
+    audio_meter_request();
+}
+
+// Each output's clock follows the level of its DisplayPort FIFO.
+static void track_fifo_levels() {
+    constexpr u32 FIFO_LEVEL = 18;
+    const u32 banks = cardinfo_num_banks();
+    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
+        fpll_config_for(o % banks, o / banks)->trackFifoLevel(u16(TAVDP::get_dp_rport_config(o, FIFO_LEVEL)));
+}
+
+u32 oisr_run(u32) {
+    constexpr u32 TRACE = 0;
+    if (hw_get_output_interrupt_src()) {
+        for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) hw_ack_bank_output_interrupts(bank);
+        trace_name(TRACE, "Output ISR");
+        trace_begin(TRACE, 0);
+        oisr_frame_work();
+        trace_end(TRACE, 0);
+    }
+    capture_control_step();
+    track_fifo_levels();
+    return cardinfo_num_video_outputs();
+}
+
+// ---- The start
+
+void oisr_init() {
+    for (StreamPageRing& ring : page_rings) ring = {};
+    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
+        hw_reset_output_xcvr(output);
+        visout::hw_set_layer_alpha(output, A_MAX);
+    }
+    thumb_capture_start();
+    audio_meter_start();
+    uc_scaler_init();
+    hw_set_spartan_word96(0);
+    output_capture_start();
+    output_capture_alloc_buffers();
+    capture_control_init();
+}
+
+void oisr_enable() {
+    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) hw_enable_output_interrupt(output);
+}
+
+}  // namespace mv
