@@ -6,6 +6,7 @@
 #include "board/fpga/fpga_interrupts.h"
 #include "board/fpga/fpga_rules.h"
 #include "board/fpga/input_signal.h"
+#include "board/fpga/scalers/scaler_blocks.h"
 #include "board/processor/clock.h"
 
 namespace board {
@@ -83,8 +84,16 @@ class Receiver {
             _next.in(std::max<uint64_t>(cycles * TICKS_PER_S / CLOCK_HZ, 1));
     }
 
+    InputFrame frame() {
+        const InputSignal::Picture picture = input_signal(_input).picture;
+        if (!_locked_to || picture == InputSignal::BLACK) return {_input};
+        if (picture == InputSignal::MOVING) _last_moving = _field;
+        return {_input, _locked_to, _last_moving};
+    }
+
     void vertical_interrupt() {
         if (_locked_to && _locked_to->interlaced) show(FIELD, _field & 1);
+        scaler_take_input(_bank.number, _local, frame());
         fpga_input_interrupt(_bank, _local);
         wait();
     }
@@ -92,7 +101,8 @@ class Receiver {
     RuleRegisters& _bank;
     const unsigned _local, _input;  // its number in the bank and on the card
     const SignalFormat* _locked_to = nullptr;
-    uint64_t _field = 0;  // the one that is waited for
+    uint64_t _field = 0;        // the one that is waited for
+    uint64_t _last_moving = 0;  // the field that a frozen signal repeats
     Event _next{[this] { vertical_interrupt(); }};
 };
 

@@ -1,7 +1,7 @@
 // What an output shows: its graphics mixed over its video windows, from the registers and memory of its bank
 // alone. Looking changes nothing and takes no card time.
 #pragma once
-#include "board/fpga/scaler_pictures.h"
+#include "board/fpga/scalers/scaler_pictures.h"
 
 namespace board {
 

@@ -10,9 +10,17 @@ void RuleRegisters::add(const std::vector<Rule>& rules, unsigned units, uint32_t
             _registers[rule.index + unit * stride] = {rule.shown, 0, true, rule.effect};
 }
 
+RuleRegisters::Register& RuleRegisters::at(uint32_t index) {
+    const auto [found, is_new] = _registers.try_emplace(index);
+    if (is_new)
+        for (const auto& [first, count] : _ranges)
+            if (index - first.index < count) found->second = {first.shown, 0, true, first.effect};
+    return found->second;
+}
+
 void RuleRegisters::store(uint32_t index, uint64_t value) {
     if (on_register_write) on_register_write(*this, index, value);
-    Register& r = _registers[index];
+    Register& r = at(index);
     r.written = value;
     if (!r.two_sides) r.shown = value;
     if (r.effect) r.effect(*this, index, value);

@@ -24,10 +24,12 @@ class RuleRegisters : public Device {
     RuleRegisters(unsigned number, unsigned width) : number(number), _width(width) {}
     // Several units of one kind have the same rules, and their registers lie `stride` apart.
     void add(const std::vector<Rule>& rules, unsigned units = 1, uint32_t stride = 0);
+    // One rule for `count` registers in a row. They cost nothing until they are used.
+    void add_range(const Rule& first, uint32_t count) { _ranges.push_back({first, count}); }
 
-    void show(uint32_t index, uint64_t value) { _registers[index].shown = value; }
-    uint64_t shown(uint32_t index) { return _registers[index].shown; }
-    uint64_t written(uint32_t index) { return _registers[index].written; }
+    void show(uint32_t index, uint64_t value) { at(index).shown = value; }
+    uint64_t shown(uint32_t index) { return at(index).shown; }
+    uint64_t written(uint32_t index) { return at(index).written; }
     void store(uint32_t index, uint64_t value);
 
     // Other widths than a whole register's find nobody.
@@ -42,7 +44,10 @@ class RuleRegisters : public Device {
         bool two_sides = false;
         Effect effect = nullptr;
     };
+    Register& at(uint32_t index);
+
     const unsigned _width;
+    std::vector<std::pair<Rule, uint32_t>> _ranges;
     std::unordered_map<uint32_t, Register> _registers;
 };
 

@@ -1,6 +1,6 @@
 #include "tests/support/scaled_windows.h"
 
-#include "board/fpga/scaler_pictures.h"
+#include "board/fpga/scalers/scaler_pictures.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "lib/scale/uc_scaler.h"
 #include "libvisin/pages/vid_pg_mgr.h"
