@@ -119,8 +119,6 @@ int scaler_container_init() {
 
 // ---- Handing them out
 
-bool Container::isInit() { return _isInit; }
-
 static TAVScaler* get(TAVScaler* scalers, u32 index, u32 count, Place (*place)(u32), const char* name) {
     if (index >= count) kprintf("Bad attempt to access %s!\n", name);
     if (!_isInit) puts("Scalers have not been initialized yet!");

@@ -11,8 +11,6 @@ int scaler_container_init();          // 0, or -1; once, when the FPGAs run
 
 class ScalerContainer_t {
   public:
-    static bool isInit();
-
     static TAVScaler* getInScaler(u32 index);   // shrinks an input into the bank's input memory
     static TAVScaler* getOutScaler(u32 index);  // scales from there into the pages of the windows
     // The multiplexer that feeds this output scaler with the other bank's inputs. It lies in that bank.

@@ -13,6 +13,7 @@
 #include "layout/stand_ins.h"
 #include "lib/output/display_output.h"
 #include "lib/output/stand_ins.h"
+#include "lib/scale/tav_scaler_container.h"
 #include "libmv/protocols/stand_ins.h"
 #include "libvisin/fault_status.h"
 #include "libvisin/input_vertical_isr.h"
@@ -25,7 +26,6 @@
 #include "mpi/channel.h"
 #include "mpi/stand_ins.h"
 #include "net/netutil.h"
-#include "scaler/api/stand_ins.h"
 #include "sw/app/output_vertical_isr.h"
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"
@@ -133,6 +133,7 @@ static void apply_display_wall() {
 
 static void start_scalers() {
     init_print_starting(" Scalers");
+    scaler_noop_hook();
     init_print_result(scaler_container_init(), ":(");
 }
 

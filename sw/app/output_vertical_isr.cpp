@@ -3,7 +3,6 @@
 #include "layout/layout_mgr.h"
 #include "lib/output/display_output.h"
 #include "lib/output/stand_ins.h"
-#include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/quotient.h"
 #include "lib/util/trace.h"
@@ -162,7 +161,7 @@ static void oisr_frame_work() {
         choose_read_page(input, rate, interlaced, field);
         step_streams(input, field);
     }
-    if (ScalerContainer_t::isInit()) uc_scaler_assign(rate);  // the start goes on without them
+    uc_scaler_assign(rate);
     VideoManager::instance().wake();
     oisr_frame_clock();
     thumb_capture_request();

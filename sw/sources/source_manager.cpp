@@ -19,11 +19,7 @@ struct Request {
     Rect inCrop, outCrop;
     bool osd;
 
-    bool operator==(const Request& r) const {
-        const auto same = [](const Rect& a, const Rect& b) { return !std::memcmp(&a, &b, sizeof a); };
-        return width == r.width && height == r.height && same(inCrop, r.inCrop) && same(outCrop, r.outCrop) &&
-               osd == r.osd;
-    }
+    bool operator==(const Request&) const = default;
 };
 
 struct Config {
