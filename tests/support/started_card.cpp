@@ -9,15 +9,19 @@
 
 namespace mv {
 
+void start_firmware() {
+    boot_envp = board::card_low_copy(board::card_environment(board::card_options()));
+    bsp_init();
+    board_identity_init();
+    mpi_init();
+    init_main(nullptr);
+}
+
 StartedCard::StartedCard() { board::card_folder_make(card.folder); }
 
 board::End StartedCard::start(Body body) {
     return PowerTest::start([&] {
-        boot_envp = board::card_low_copy(board::card_environment(card));
-        bsp_init();
-        board_identity_init();
-        mpi_init();
-        init_main(nullptr);
+        start_firmware();
         clear_console();
         body();
     });

@@ -10,6 +10,8 @@
 
 namespace mv {
 
+void start_firmware();  // the whole start-up, in the body of a test whose card has a folder
+
 class StartedCard : public PowerTest {
   protected:
     StartedCard();

@@ -6,6 +6,7 @@
 #include "sw/sdi/tav_hardware.h"
 #include "tests/support/display_test.h"
 #include "tests/support/host.h"
+#include "tests/support/started_card.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -55,6 +56,14 @@ TEST_F(Look, WritesWhatAnOutputShows) {
         EXPECT_FALSE(fs::equivalent(folder + "/pictures/wall.png", folder + "/in-a-viewer"))
             << "written in place";
         EXPECT_EQ(host("ls " + folder + "/pictures"), "wall.png\n");
+    });
+}
+
+TEST_F(Look, FindsAStartedCardBlue) {
+    run([this] {
+        start_firmware();
+        EXPECT_EQ(look("2"), "0\n");
+        EXPECT_TRUE(host("pngtopnm " + folder + "/pictures/wall.png") == pnm({1280, 720, {0, 0, 255}}));
     });
 }
 

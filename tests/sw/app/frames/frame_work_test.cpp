@@ -1,6 +1,7 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/input_signal.h"
 #include "lib/output/display_output.h"
+#include "lib/scale/tav_thumbnail_manager.h"
 #include "libmv/protocols/frame_locked_clock.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
@@ -10,6 +11,7 @@
 #include "sw/sources/video_stream.h"
 #include "tests/support/fault_log.h"
 #include "tests/support/scene.h"
+#include "tests/support/shown_input.h"
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
 
@@ -53,6 +55,54 @@ struct LiveWindow {
     u32 lsid, asid;
     TestBox hole;
 };
+
+// The white bar halves the contrast of what lies below, and changes nothing else.
+void expect_bar_over_video(board::Picture picture, const Rect& bar, const Rect& window, u32 input) {
+    for (s32 i = 0; i < bar.w * bar.h; ++i) {
+        board::Rgb& p = picture.at(bar.x + i % bar.w, bar.y + i / bar.w);
+        for (u8* channel : {&p.r, &p.g, &p.b}) {
+            ASSERT_GE(*channel, 127);
+            *channel = u8(min(2 * (*channel - 127), 255));
+        }
+    }
+    EXPECT_TRUE(shows_input(picture, window, input));
+}
+
+TEST_F(FrameWork, ShowsEachInputInItsWindowBelowTheGraphics) {
+    constexpr u32 FIRST = 2, SECOND = 30;  // one of each bank
+    board::input_signal_set("all on 1080i50 moving");
+    run([] {
+        const auto next_picture = [] { return sleep_ms(150), wait_until_shown(), board::output_picture(0); };
+        LiveWindow first(FIRST, {40, 40, 480, 270}), second(SECOND, {600, 400, 640, 300});
+        TestBox bar({0, 100, 640, 80}, Colour::HALF_WHITE);
+        DisplayGuard(0).root->addAbsChild(&bar);
+        board::Picture picture = next_picture();
+        EXPECT_TRUE(shows_input(picture, second.hole.rect, SECOND));
+        expect_bar_over_video(picture, bar.rect, first.hole.rect, FIRST);
+
+        second.move({620, 200});
+        picture = next_picture();
+        EXPECT_TRUE(shows_input(picture, second.hole.rect, SECOND));
+        EXPECT_EQ(difference(picture, {600, 500, 640, 200}, Colour::BLUE), "");
+
+        SourceManager::releaseLsid(0, first.lsid);  // its window stays, in the first slot
+        EXPECT_TRUE(shows_input(next_picture(), second.hole.rect, SECOND));
+        second.move({600, 400});
+        EXPECT_TRUE(shows_input(next_picture(), second.hole.rect, SECOND));
+    });
+}
+
+TEST_F(FrameWork, ServesAThumbnailWithinAFewFrames) {
+    board::input_signal_set("all on 1080i50 moving");
+    run([] {
+        alignas(32) static u8 picture[2 * 160 * 90];
+        TAVThumbnailManager& thumbnails = TAVThumbnailManager::getInstance();
+        ASSERT_EQ(thumbnails.request(20, 160, 90, picture), 0);
+        sleep_ms(100);
+        EXPECT_TRUE(thumbnails.isDone());
+        EXPECT_NE(picture[2 * (45 * 160 + 80) + 1], 0);
+    });
+}
 
 TEST_F(FrameWork, StepsEachStreamsPagesAndReportsAWindowWithoutOneEveryTenthFrame) {
     run([] {
