@@ -33,8 +33,7 @@ void TAVThumbnailManager::init() {
 
 // With eight scalers a bank the slots are used up, and its registers would be the first output scaler's.
 static bool has_thumbnail_scaler() {
-    return ScalerContainer_t::getNumThumbScalers() && ScalerContainer_t::getThumbScaler(0)->binding().base !=
-                                                          ScalerContainer_t::getOutScaler(0)->binding().base;
+    return ScalerContainer_t::getNumThumbScalers() && ScalerContainer_t::getNumOutScalersPerBank() < 8;
 }
 
 int TAVThumbnailManager::request(u32 input, u32 width, u32 height, void* destination) {

@@ -1,6 +1,5 @@
-// Windows with streams on a started card, without a layout. It takes the place of the output interrupt and
-// does the scalers' share of each frame's work itself, so that it can choose the rate and look between
-// frames.
+// Video windows with their streams on a started card, without a layout. All lie at the top left corner of
+// their display, so look at them one by one.
 //     ScaledWindows wall;
 //     auto& window = wall.open({.input = 20, .width = 640, .height = 360});
 //     wall.frames(10);
@@ -8,7 +7,7 @@
 #pragma once
 #include <list>
 
-#include "board/fpga/picture.h"
+#include "board/fpga/scalers/scaler_pictures.h"
 #include "sw/sources/source_manager.h"
 
 namespace mv {
@@ -24,22 +23,21 @@ class ScaledWindows {
     };
     struct Window : Request {
         u32 lsid = SourceManager::NO_LSID;
-        u32 slot = 0;
+        s32 number = 0, asid = -1;
     };
 
-    ScaledWindows();
-    Window& open(const Request& request);               // without an LSID if the source manager refuses
-    bool move(Window& window, const Request& request);  // on its display
+    Window& open(const Request& request);               // hidden if the source manager refuses
+    bool move(Window& window, const Request& request);  // it stays on its display
     void close(Window& window);
     std::list<Window>& all() { return _windows; }
 
-    // They last 1/60 s each, whatever rate the scalers are told.
-    void frames(u32 count, u32 rate = 60);
-    static board::Picture picture(const Window& window);  // its visible part, from the slot
+    static void frames(u32 count);  // until the work of so many more output frames is done
+
+    // What the window's slot holds: the visible part, and the input's frame that it was made from.
+    static board::Picture picture(const Window& window);
+    static board::InputFrame source(const Window& window);
 
   private:
-    void give_pages();
-
     std::list<Window> _windows;
 };
 

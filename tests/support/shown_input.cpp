@@ -93,4 +93,9 @@ unsigned count_pixels(const Picture& picture, Rgb colour) {
     return picture.empty() ? 0 : count_pixels(picture, whole(picture), colour);
 }
 
+std::string pnm(const Picture& p) {
+    return "P6\n" + std::to_string(p.width) + " " + std::to_string(p.height) + "\n255\n" +
+           std::string(reinterpret_cast<const char*>(p.pixels.data()), p.pixels.size() * 3);
+}
+
 }  // namespace mv

@@ -25,4 +25,6 @@ testing::AssertionResult shows_input(const board::Picture& picture, unsigned inp
 unsigned count_pixels(const board::Picture& picture, const Rect& where, board::Rgb colour);
 unsigned count_pixels(const board::Picture& picture, board::Rgb colour);
 
+std::string pnm(const board::Picture& picture);  // as netpbm writes it
+
 }  // namespace mv

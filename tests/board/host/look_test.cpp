@@ -6,6 +6,7 @@
 #include "sw/sdi/tav_hardware.h"
 #include "tests/support/display_test.h"
 #include "tests/support/host.h"
+#include "tests/support/shown_input.h"
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
 
@@ -35,11 +36,6 @@ class Look : public DisplayTest {
         while (!fs::exists(said)) sleep_ms(10), usleep(1000);
         return host("cat " + said);
     }
-    static std::string pnm(const board::Picture& p) {
-        return "P6\n" + std::to_string(p.width) + " " + std::to_string(p.height) + "\n255\n" +
-               std::string(reinterpret_cast<const char*>(p.pixels.data()), p.pixels.size() * 3);
-    }
-
     const std::string folder = new_folder();
 };
 

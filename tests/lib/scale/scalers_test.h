@@ -1,0 +1,34 @@
+// A started card with windows.
+#pragma once
+#include "board/fpga/input_signal.h"
+#include "tests/support/scaled_windows.h"
+#include "tests/support/shown_input.h"
+#include "tests/support/started_card.h"
+
+namespace mv {
+
+class ScalersTest : public StartedCard {
+  protected:
+    using Request = ScaledWindows::Request;
+    using Window = ScaledWindows::Window;
+
+    // Frames for a new size to pass the ring of the input's pages and reach the window.
+    static constexpr u32 SETTLE = 12;
+
+    void start_with(const std::string& signals, std::function<void(ScaledWindows&)> body) {
+        ASSERT_TRUE(board::input_signal_set("all off moving\n" + signals));
+        const board::End end = start([&] {
+            ScaledWindows wall;
+            wall.frames(1);
+            body(wall);
+        });
+        EXPECT_EQ(end, board::End::FINISHED);
+    }
+    static u32 times_printed(const std::string& text) {
+        u32 count = 0;
+        for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
+        return count;
+    }
+};
+
+}  // namespace mv
