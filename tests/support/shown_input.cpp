@@ -78,13 +78,13 @@ testing::AssertionResult shows_input(const Picture& picture, unsigned input, con
     return shows_input(picture, whole(picture), input, part);
 }
 
-// Tests are not optimised, so the search is left to the library: by the green byte, which rarely matches.
+// Tests are not optimised, so the library passes over the lines that lack the colour.
 unsigned count_pixels(const Picture& picture, const Rect& where, Rgb colour) {
     unsigned count = 0;
     for (int y = where.y; y < where.y + where.h; ++y) {
         const auto* const line = &picture.at(where.x, y);
-        if (!std::memchr(line, colour.g, where.w * sizeof(Rgb))) continue;
-        for (const Rgb* p = line; p < line + where.w; ++p) count += p->g == colour.g && *p == colour;
+        if (!memmem(line, where.w * sizeof(Rgb), &colour, sizeof colour)) continue;
+        count += std::count(line, line + where.w, colour);
     }
     return count;
 }

@@ -1,5 +1,5 @@
 // Judges a picture, or a rectangle of it, against the test card of an input's present signal. Any frame will
-// do, and any size. Inputs count from 0.
+// do, and any size; a crop that is some 3 % off is noticed. Inputs count from 0.
 //     EXPECT_TRUE(shows_input(board::output_picture(0), {0, 0, 640, 360}, 4));
 //     EXPECT_TRUE(shows_input(board::window_picture(bank, window), 4, {.left = 0.5, .width = 0.5}));
 #pragma once

@@ -13,9 +13,9 @@ namespace board {
 namespace {
 
 constexpr float TURN = 2 * std::numbers::pi_v<float>;
-constexpr float HEIGHT = 1080, TILE = 120, SOFT_EDGE = 4;
-constexpr float DISC = 400, RING = 366, RING_HALF_WIDTH = 11;  // radii
-constexpr float NUMBER_SCALE = 1.8f, DIGIT_PITCH = 134, HALF_STROKE = 12.5f;
+constexpr float HEIGHT = 1080, TILE = 120, SOFT_EDGE = 5;
+constexpr float DISC = 400, RING = 364, RING_HALF_WIDTH = 13;  // radii
+constexpr float NUMBER_SCALE = 2, DIGIT_PITCH = 132, HALF_STROKE = 12.5f;
 constexpr float CHIPS_HALF_HEIGHT = TILE / 2;
 constexpr unsigned SECONDS_A_TURN = 6;
 
@@ -101,11 +101,12 @@ class Painter {
     // A band behind the disc: colour bars to the left of it, steps of grey to the right.
     Colour chip(float x) const {
         static const Colour bars[] = {shade(.86f, .13f, 95), shade(.78f, .10f, 205), shade(.72f, .14f, 148),
-                                      shade(.62f, .16f, 28), shade(.55f, .14f, 262)};
+                                      shade(.62f, .16f, 28), shade(.42f, .15f, 265)};
         static const Colour greys[] = {shade(.92f, 0, 0), shade(.76f, 0, 0), shade(.60f, 0, 0),
                                        shade(.44f, 0, 0), shade(.28f, 0, 0)};
         constexpr int CHIPS = 5;
-        const float outwards = (std::abs(x) - (DISC - 40)) / (card_width(_frame) / 2 - (DISC - 40));
+        constexpr float INNER_END = 3 * TILE;
+        const float outwards = (std::abs(x) - INNER_END) / (card_width(_frame) / 2 - INNER_END);
         const int n = std::clamp(int(outwards * CHIPS), 0, CHIPS - 1);
         return x < 0 ? bars[CHIPS - 1 - n] : greys[n];
     }
@@ -135,8 +136,11 @@ class Painter {
 
     const InputFrame _frame;
     const float _hue;
-    const Colour _top_left = shade(.64f, .105f, _hue + 10), _top_right = shade(.54f, .105f, _hue);
-    const Colour _bottom_left = shade(.46f, .09f, _hue), _bottom_right = shade(.34f, .07f, _hue - 10);
+    const float _lift = 0.08f * std::max(1 - std::abs(_hue - 95) / 60, 0.f);  // a dark yellow would be mud
+    const Colour _top_left = shade(.64f + _lift, .105f + _lift / 3, _hue + 10);
+    const Colour _top_right = shade(.54f + _lift, .105f + _lift / 4, _hue);
+    const Colour _bottom_left = shade(.46f + _lift, .09f + _lift / 4, _hue);
+    const Colour _bottom_right = shade(.34f + _lift, .07f + _lift / 4, _hue - 10);
     const Colour _disc_top = shade(.33f, .06f, _hue), _disc_bottom = shade(.22f, .04f, _hue);
     const Colour _light = shade(.90f, .08f, _hue);
     const unsigned _frames_a_turn = SECONDS_A_TURN * _frame.format->field_rate;
