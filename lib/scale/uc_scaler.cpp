@@ -7,6 +7,7 @@
 #include "lib/scale/freeze_watch.h"
 #include "lib/scale/stream_pipeline.h"
 #include "lib/scale/tav_scaler_container.h"
+#include "lib/scale/uc_scaler_osd.h"
 #include "lib/util/number.h"
 #include "lib/util/quotient.h"
 #include "lib/util/trace.h"
@@ -21,7 +22,7 @@ constexpr u64 PIXELS_PER_SECOND = 188'000'000;  // of one scaler
 constexpr u32 USED_PER_BANK =
     6;  // the pages of further scalers would lie on graphics, thumbnail and captures
 constexpr u32 HISTORY = 8;
-constexpr u32 FRAMES_BETWEEN_REPORTS = 100;
+constexpr u32 FRAMES_BETWEEN_REPORTS = 100, FRAMES_A_CAPTION = 15;
 
 struct StreamState {
     u32 delay;  // frames from programming a picture to showing it
@@ -49,12 +50,14 @@ struct Job {
 }  // namespace
 
 static bool initialised;
+static u32 caption_turn;  // the scaler whose captions are refreshed in this frame
 static StreamState streams[MAX_VID_STREAMS];
 static ScalerState scalers[MAX_SCALERS];
 
 void uc_scaler_init() {
     for (StreamState& stream : streams) stream = {};
     for (u32 bank = 0; bank < visinit_num_banks(); ++bank) visin::hw_enable_scaler_interrupts(bank);
+    uc_scaler_osd_init();
     for (ScalerState& scaler : scalers) scaler.holdOff = 0;
     initialised = true;
     puts("UC Scalers Initialized!");
@@ -178,6 +181,14 @@ static u32 next_page(StreamState& stream, u32 local_scaler, u32 p) {
     return stream.pages[0] = (local_scaler * UC_SCALER_PIPELINES + p) * 2 + toggle;
 }
 
+static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
+    const u32 s = out.binding().index;
+    if (out.getOSDBeforeScale())
+        return uc_scaler_osd_prog_window(s, p, stream.input, page.width, page.height, 0, 0);
+    uc_scaler_osd_prog_window(s, p, stream.input, stream.width, stream.height, out.getBorderHLeft(p),
+                              out.getBorderVTop(p));
+}
+
 static void add_to_list(TAVScaler& scaler, u32 entry, u32 p) {
     scaler.calcRportScIndex(entry, p);
     scaler.setPipelineSettings(entry);
@@ -209,6 +220,7 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
         const InputPage from = input_read_page(stream->input);
         StreamPipeline{out, mux, p}.program(*stream, from,
                                             next_page(streams[lsids[p]], out.binding().localIndex, p));
+        if (stream->osd && s == caption_turn) refresh_captions(out, p, *stream, from);
         out.setOSDEnable(p, stream->osd);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);
@@ -217,6 +229,7 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
     }
     out.setPipelineDepth(local);
     if (mux) mux->setPipelineDepth(inter);
+    if (s == 0) caption_turn = (caption_turn + 1) % FRAMES_A_CAPTION;
     if (!may_kick(s, local, inter)) return;
     out.setVrst();
     if (inter) mux->setVrst();

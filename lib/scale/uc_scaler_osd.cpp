@@ -1,0 +1,159 @@
+#include "lib/scale/uc_scaler_osd.h"
+
+#include <assert.h>
+
+#include <atomic>
+#include <cstring>
+
+#include "captions/stand_ins.h"
+#include "lib/scale/tav_scaler_container.h"
+#include "lib/scale/uc_scaler.h"
+#include "lib/util/number.h"
+#include "lib/util/quotient.h"
+#include "lib/util/trace.h"
+#include "sw/sdi/visin/scalers.h"
+#include "zyk/kprintf.h"
+#include "zyk/kthread.h"
+#include "zyk/procure.h"
+
+namespace mv {
+
+using MVScalerTopConsts::OSD_MAX_FONT_CHARS;
+using MVScalerTopConsts::OSD_MAX_FONT_VSIZE;
+
+constexpr u32 MAX_FONT_SIDE = OSD_MAX_FONT_VSIZE, MAX_FONT_SCALE = 8;
+constexpr u32 FONT_WORDS = OSD_MAX_FONT_CHARS * OSD_MAX_FONT_VSIZE;
+
+// ---- Fonts
+
+namespace {
+
+struct FontKind {
+    u32 width, height, nationalOption;
+
+    bool operator==(const FontKind&) const = default;
+};
+
+// The frame's work writes one only while it is not pending, the thread reads it only while it is.
+struct FontRequest {
+    FontKind kind;
+    u32 source;
+    bool requested;  // ever
+    std::atomic<bool> pending;
+};
+
+}  // namespace
+
+constexpr u32 FONT_SLOTS = MAX_SCALERS * UC_SCALER_PIPELINES;
+static FontRequest font_requests[FONT_SLOTS];
+static procure_object font_wanted;  // one signal for each that is pending
+
+// While an earlier request waits, a later refresh has to ask again.
+static void request_font(u32 scaler, u32 p, u32 source, const FontKind& kind) {
+    FontRequest& request = font_requests[scaler * UC_SCALER_PIPELINES + p];
+    if (request.pending || (request.requested && request.kind == kind)) return;
+    request.kind = kind;
+    request.source = source;
+    request.requested = true;
+    request.pending = true;
+    procure_signal_one(&font_wanted);
+}
+
+void uc_scaler_osd_prog_font_table(u32 scaler, u32 p, u32 hfont, u32 vfont, const u32* data) {
+    assert(hfont * vfont <= FONT_WORDS);
+    ScalerContainer_t::getOutScaler(scaler)->writeOSDFontBlock(p, vfont, OSD_MAX_FONT_CHARS, data);
+}
+
+static void bring_font(u32 slot, const FontKind& kind, u32 source) {
+    static u32 font[FONT_WORDS];
+    if (!kind.width || !kind.height) return;
+    std::memset(font, 0, sizeof font);
+    osd_font_render(TAVOSDFontGenerator::instance(), source, kind.width, kind.height, font,
+                    kind.nationalOption);
+    uc_scaler_osd_prog_font_table(slot / UC_SCALER_PIPELINES, slot % UC_SCALER_PIPELINES, kind.width,
+                                  kind.height, font);
+}
+
+// The pipelines take turns.
+static u32 uc_scaler_osd_font_thread(void*) {
+    constexpr u32 TRACE = 13;
+    for (u32 slot = 0;;) {
+        procure_one(&font_wanted, "procure");
+        do slot = (slot + 1) % FONT_SLOTS;
+        while (!font_requests[slot].pending);
+        trace_name(TRACE, "OSD Font");
+        trace_begin(TRACE, 0);
+        bring_font(slot, font_requests[slot].kind, font_requests[slot].source);
+        font_requests[slot].pending = false;
+        trace_end(TRACE, 0);
+    }
+    return 0;
+}
+
+void uc_scaler_osd_init() {
+    static kthread_t thread;
+    TAVOSDFontGenerator::instance().init();
+    procure_object_init(&font_wanted, 0);
+    kthread_create(&thread, "osd_font", 25, uc_scaler_osd_font_thread, nullptr);
+}
+
+// ---- The grid
+
+u32 osd_calc_font_scale(u32 size, u32 max_font_size) {
+    assert(max_font_size > 0);
+    return clamp(quotient_up(size, max_font_size), 1u, MAX_FONT_SCALE);
+}
+
+void uc_scaler_osd_prog_window(u32 scaler, u32 p, u32 source, u32 width, u32 height, u32 marginX,
+                               u32 marginY) {
+    OsdCaptionBuffer* const buffer = osd_cc_buffer_get(source);
+    osd_cc_set_active(buffer, true);
+    osd_cc_layout_t grid;
+    osd_cc_get_layout(buffer, &grid);
+
+    const u32 inner_width = width - 2 * marginX, inner_height = height - 2 * marginY;
+    const auto across = [&](u32 length) { return length * inner_width / grid.referenceWidth; };
+    const auto down = [&](u32 length) { return length * inner_height / grid.referenceHeight; };
+    const u32 cell_width = across(grid.cellWidth), cell_height = down(grid.cellHeight);
+    if (cell_height > MAX_FONT_SIDE * MAX_FONT_SCALE)
+        kprintf("osd font size too large! %d %d %d %d %d %d %d\n", source, cell_height, cell_width,
+                grid.referenceWidth, grid.referenceHeight, inner_width, inner_height);
+
+    const u32 wider = osd_calc_font_scale(cell_width, MAX_FONT_SIDE);
+    const u32 taller = osd_calc_font_scale(cell_height, MAX_FONT_SIDE);
+    const FontKind font = {min(cell_width / wider, MAX_FONT_SIDE), min(cell_height / taller, MAX_FONT_SIDE),
+                           wst_get_national_option(source)};
+    request_font(scaler, p, source, font);
+
+    const bool teletext = osd_cc_get_caption_type(buffer) == 0 && wst_is_active(source);
+    const u32 row_heights = teletext ? 2 : 1;
+    TAVScaler& out = *ScalerContainer_t::getOutScaler(scaler);
+    const TAVScaler::OSDSettings settings = {
+        .OSDEnable = out.getOSDEnable(p),
+        .CharWinHStart = marginX + across(grid.xOrigin) - 1,
+        .CharWinVStart = marginY + down(grid.yOrigin) - 1,
+        .CharWinHLength = grid.columns - 1,
+        .CharWinVLines = grid.rows / row_heights - 1,
+        .FontHLength = font.width - 1,
+        .FontVLines = font.height - 1,
+        .FontVStart = clamp(down(grid.lineHeight) / taller, 1u, MAX_FONT_SIDE) - 1,
+        .FontHScale = wider - 1,
+        .FontVScale = min(taller * row_heights, MAX_FONT_SCALE) - 1};
+    out.setOSDSettings(p, &settings);
+    uc_scaler_osd_prog_char_table(scaler, p, source);
+}
+
+void uc_scaler_osd_prog_char_table(u32 scaler, u32 p, u32 source) {
+    char codes[MVScalerTopConsts::OSD_MAX_CELLS] = {}, colours[MVScalerTopConsts::OSD_MAX_CELLS] = {};
+    u32 rows = 0, columns = 0;
+    OsdCaptionBuffer* const buffer = osd_cc_buffer_get(source);
+    osd_cc_lock(buffer);
+    osd_cc_take_changes(buffer, codes, colours, &rows, &columns);
+    osd_cc_unlock(buffer);
+    // clang-format off
+    assert(MAX_OSD_CANVAS_ROWS_MAX*MAX_OSD_CANVAS_COLS_MAX >= rows*columns);
+    // clang-format on
+    ScalerContainer_t::getOutScaler(scaler)->writeOSDCharBlock(p, rows * columns, codes, colours);
+}
+
+}  // namespace mv

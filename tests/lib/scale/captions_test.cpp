@@ -1,0 +1,139 @@
+// The grid of caption cells over a window, and the uploads that fill it.
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "board/fpga/rule_registers.h"
+#include "board/fpga/scalers/scaler_blocks.h"
+#include "lib/scale/tav_scaler_container.h"
+#include "lib/scale/uc_scaler_osd.h"
+#include "tests/lib/scale/scalers_test.h"
+#include "tests/support/fault_log.h"
+#include "zyk/clock.h"
+
+namespace mv {
+namespace {
+
+using Captions = ScalersTest;
+constexpr u32 FIRST_OUTPUT_SCALER = 0x18000, FIRST_INPUT_SCALER = 0x38000;
+
+u32 glyph_lines, cells;
+void count_uploads(const board::RuleRegisters&, u32 index, u64) {
+    cells += index == FIRST_OUTPUT_SCALER + 1;
+    glyph_lines += index == FIRST_OUTPUT_SCALER + 3;
+}
+
+TEST_F(Captions, TheGridCoversThePictureInAFontOfAtMost32Dots) {
+    start_with("1 on 1080p50", [](ScaledWindows&) {
+        // Its cells are 58 by 67 pixels.
+        const struct {
+            u32 width, height, marginX, marginY;
+            u32 left, top, hfont, vfont, wider, taller;
+        } cases[] = {
+            {1920, 1080, 0, 0, 29, 33, 29, 22, 2, 3},    {960, 540, 0, 0, 14, 16, 29, 16, 1, 2},
+            {1000, 400, 260, 65, 267, 73, 14, 16, 1, 1}, {1920, 4143, 0, 0, 29, 126, 29, 32, 2, 8},
+            {20000, 8000, 0, 0, 302, 244, 32, 32, 8, 8},
+        };
+        const TAVScaler& scaler = *ScalerContainer_t::getOutScaler(1);
+        for (const auto& c : cases) {
+            uc_scaler_osd_prog_window(1, 2, 0, c.width, c.height, c.marginX, c.marginY);
+            sleep_ms(20);
+            TAVScaler::OSDSettings s;
+            scaler.getOSDSettings(2, &s);
+            EXPECT_TRUE((s == TAVScaler::OSDSettings{false, c.left - 1, c.top - 1, 31, 14, c.hfont - 1,
+                                                     c.vfont - 1, c.vfont - 1, c.wider - 1, c.taller - 1}))
+                << c.width << " x " << c.height;
+        }
+        EXPECT_EQ(lines(),
+                  "osd font size too large! 0 257 58 1920 1080 1920 4143\n"
+                  "osd font size too large! 0 496 604 1920 1080 20000 8000\n");
+    });
+}
+
+TEST_F(Captions, AFontIsBroughtOnceForEachSize) {
+    start_with("all on 1080p50", [](ScaledWindows&) {
+        board::on_register_write = count_uploads;
+        const auto refresh = [](u32 source, u32 height) {
+            uc_scaler_osd_prog_window(0, 5, source, 480, height, 0, 0);
+        };
+        const auto font_height = [] { return sleep_ms(20), std::exchange(glyph_lines, 0) / 128; };
+        refresh(0, 270);
+        refresh(0, 400);  // while the first is still to come
+        EXPECT_EQ(font_height(), 16u);
+        refresh(0, 400);
+        EXPECT_EQ(font_height(), 24u);
+        refresh(1, 400);
+        EXPECT_EQ(font_height(), 0u);
+        refresh(0, 10);
+        EXPECT_EQ(font_height(), 0u);
+        refresh(0, 270);
+        EXPECT_EQ(font_height(), 16u);
+    });
+}
+
+TEST_F(Captions, CellsAreRefreshedEveryFifteenthFrameWithinTheBars) {
+    start_with("1 on 625i50", [](ScaledWindows& wall) {
+        video_input(0).changeSettings()->aspectMode = visin::ASPECT_FROM_STANDARD;
+        Window& window = wall.open({.width = 640, .height = 360, .captions = true});
+        wall.frames(SETTLE);
+        board::on_register_write = count_uploads;
+        wall.frames(45);
+        EXPECT_EQ(std::exchange(cells, 0), 3u * 15 * 32);
+
+        // A red block in the last cell, until the next refresh. Cells are 14 by 22 from (87, 11) on.
+        while (!cells) wall.frames(1);
+        static u32 solid[128 * 22];
+        std::ranges::fill(solid, ~0u);
+        uc_scaler_osd_prog_font_table(0, 0, 14, 22, solid);
+        ScalerContainer_t::getOutScaler(0)->writeOSDCharData(0, 15 * 32 - 1, 'A' | 1 << 7);
+        wall.frames(2);
+        const board::Picture picture = wall.picture(window);
+        EXPECT_EQ(count_pixels(picture, board::osd_colour(1)), 14u * 22);
+        EXPECT_EQ(count_pixels(picture, {87 + 31 * 14, 11 + 14 * 22, 14, 22}, board::osd_colour(1)),
+                  14u * 22);
+
+        cells = 0;
+        wall.move(window, {.width = 640, .height = 360});
+        wall.frames(15);
+        EXPECT_EQ(cells, 0u);
+        EXPECT_EQ(count_pixels(wall.picture(window), board::osd_colour(1)), 0u);
+        EXPECT_EQ(lines(), "");
+    });
+}
+
+TEST_F(Captions, UploadsByDmaLeaveTheSameWordsAsByRegister) {
+    const auto uploaded = [&](bool by_dma) {
+        const std::string file = card.folder + "/uploads";
+        start_with("1 on 1080i50", [&](ScaledWindows& wall) {
+            TAVScaler& scaler = *ScalerContainer_t::getOutScaler(0);
+            EXPECT_EQ(scaler.getOSDUploadDma() && scaler.getDmaUserProgram(), by_dma);
+            wall.open({.width = 320, .height = 200});
+            wall.frames(SETTLE);
+            static u32 font[128 * 21];
+            static char codes[1100];
+            for (u32 n = 0; n < std::size(font); ++n)
+                font[n] = n * 2654435761u, codes[n % 1100] = char(n % 127 + 1);
+            uc_scaler_osd_prog_font_table(0, 4, 32, 21, font);
+            scaler.writeOSDCharBlock(4, 1100, codes, codes);
+
+            std::ofstream words(file);
+            for (const u32 block : {FIRST_INPUT_SCALER, FIRST_OUTPUT_SCALER}) {
+                const board::ScalerUploads uploads = board::scaler_uploads(0, block);
+                for (const u32 word : uploads.coefficients) words << word << " ";
+                for (const auto& memories : {uploads.cells, uploads.fonts})
+                    for (const auto& memory : memories)
+                        words.write((const char*)memory.data(), sizeof memory);
+            }
+            EXPECT_EQ(board::scaler_uploads(0, FIRST_OUTPUT_SCALER).fonts[4][127 * 32 + 20],
+                      font[128 * 21 - 1]);
+            EXPECT_TRUE(shows_input(wall.picture(wall.all().front()), 0));
+        });
+        return std::string(std::istreambuf_iterator<char>(std::ifstream(file).rdbuf()), {});
+    };
+    const std::string by_register = uploaded(false);
+    board::scalers_offer_dma_uploads();
+    EXPECT_TRUE(uploaded(true) == by_register);
+}
+
+}  // namespace
+}  // namespace mv
