@@ -43,7 +43,7 @@ class Block {
             if (const u32 length = word_length(text)) {
                 addWord(text.first(min(length, MAX_LINE_LENGTH)), room);
                 text = text.subspan(length);
-            } else if (text[0] == ' ' && last().count == 0) {
+            } else if (text[0] == ' ' && last().count % MAX_LINE_LENGTH == 0) {  // it would begin a line
                 text = text.subspan(1);
             } else {
                 text = text.subspan(take(text, true, room));

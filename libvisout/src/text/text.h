@@ -9,9 +9,9 @@ enum : s32 { ALIGN_START, ALIGN_CENTRE, ALIGN_END };  // from the left or the to
 enum : s32 { LEFT_TO_RIGHT, RIGHT_TO_LEFT };
 
 struct TextStyle {
-    s32 hAlign, vAlign;
-    s32 stacked;  // not 0: each character on a row of its own
-    s32 direction;
+    s32 hAlign = ALIGN_START, vAlign = ALIGN_START;
+    s32 stacked = 0;  // not 0: each character on a row of its own
+    s32 direction = LEFT_TO_RIGHT;
 };
 
 namespace Text {
