@@ -1,5 +1,9 @@
 #include "layout/layout_mgr.h"
 
+#include "layout/layout_theme.h"
+#include "layout/object_registry.h"
+#include "layout/objects/video_display.h"
+#include "layout/stand_ins.h"
 #include "lib/util/print.h"
 #include "libvisout/scene/render_tree.h"
 #include "zyk/kmutex.h"
@@ -19,24 +23,22 @@ struct Display {
 };
 
 Display displays[MAX_DISPLAYS];
-Background backgrounds[MAX_DISPLAYS];
-Cursor cursors[MAX_DISPLAYS];
 bool showFps;
 
 }  // namespace
 
-void LayoutMgr::init(u32 /*maxVideoWindows*/) {
+void LayoutMgr::init(u32 maxVideoWindows) {
     showFps = false;
+    ObjectRegistry::init(maxVideoWindows);
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) {
         Display& display = displays[n];
         display.canvasSize = {};
-        display.root = &backgrounds[n];
-        display.root->init();
+        display.root = ObjectRegistry::allocBackground();
         display.root->setOutput(n);
         display.root->reset();
-        display.cursor = &cursors[n];
-        display.cursor->init();
+        display.cursor = ObjectRegistry::allocCursor();
     }
+    LayoutTheme::initLock();
 }
 
 // ---- Locks
@@ -58,6 +60,95 @@ void LayoutMgr::lockAll() {
 
 void LayoutMgr::unlockAll() {
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) unlockDisplay(n);
+}
+
+// ---- Objects
+
+GraphicsNode* LayoutMgr::createObject(u32 type, u32 id, u32 n, int* error) {
+    int reason = 0;
+    GraphicsNode* const object =
+        id && n < MAX_DISPLAYS ? ObjectRegistry::create(type, id, n, &reason) : nullptr;
+    if (!error) return object;
+    if (object)
+        *error = 0;
+    else if (id == 0)
+        *error = LAYOUT_BAD_ID;
+    else if (n >= MAX_DISPLAYS)
+        *error = LAYOUT_BAD_DISPLAY;
+    else
+        *error = reason == ObjectRegistry::DUPLICATE_ID ? LAYOUT_DUPLICATE_ID : LAYOUT_NO_ROOM;
+    return object;
+}
+
+// A node without an id is a part of its parent, and stays on its list.
+static void removeTree(GraphicsNode* node) {
+    for (s32 i = 0; i < node->children->count;) {
+        GraphicsNode* const child = node->children->nodes[i];
+        if (child->id == 0) ++i;
+        removeTree(child);
+    }
+    if (node->id == 0) return;
+    DataDriverMgr::removeObject(node);
+    ObjectRegistry::destroy(node);
+}
+
+int LayoutMgr::deleteObject(u32 n, u32 id) {
+    const DisplayGuard guard(n);
+    if (!guard.root) return LAYOUT_BAD_DISPLAY;
+    GraphicsNode* const object = findObject(n, id);
+    if (!object) return LAYOUT_NO_OBJECT;
+    removeTree(object);
+    return 0;
+}
+
+void LayoutMgr::clearDisplay(u32 n) {
+    if (n >= MAX_DISPLAYS) return;
+    lockAll();
+    DataDriverMgr::clearDisplay(n);
+    unlockAll();
+    const DisplayGuard guard(n);
+    ObjectRegistry::clear(n);
+}
+
+u32 LayoutMgr::typeCapacity(u32 type) { return ObjectRegistry::typeCapacity(type); }
+
+u32 LayoutMgr::listObjectIds(u32 n, u32 maximum, u32* ids) {
+    const DisplayGuard guard(n);
+    return ObjectRegistry::listIds(n, maximum, ids);
+}
+
+GraphicsNode* LayoutMgr::findObject(u32 n, u32 id) { return ObjectRegistry::find(n, id); }
+
+VideoDisplay* LayoutMgr::findVideoWindowByAudio(u32 n, u32 audio) {
+    for (GraphicsNode* object : ObjectRegistry::objects(n))
+        if (VideoDisplay* const video = objectAs<VideoDisplay>(object); video && video->getAudio() == audio)
+            return video;
+    return nullptr;
+}
+
+GraphicsNode* LayoutMgr::lockObject(u32 n, u32 id) {
+    lockDisplay(n);
+    GraphicsNode* const object = findObject(n, id);
+    if (!object) unlockDisplay(n);
+    return object;
+}
+
+GraphicsNode* LayoutMgr::lockObjectAt(Point p, u32 n) {
+    const Background* const root = lockDisplay(n);
+    GraphicsNode* const object = root ? root->pickChildAt(p) : nullptr;
+    if (!object) unlockDisplay(n);
+    return object;
+}
+
+void LayoutMgr::unlockObject(GraphicsNode* object) {
+    if (object) unlockDisplay(object->output);
+}
+
+int LayoutMgr::touchRegistry() {
+    lockAll();
+    ObjectRegistry::maintain();
+    unlockAll();
+    return 0;
 }
 
 // ---- Drawing
@@ -112,7 +203,7 @@ int LayoutMgr::reloadCursors() {
     return 0;
 }
 
-// ---- The rate of passes
+// ---- For the console
 
 void LayoutMgr::setShowFps(bool on) { showFps = on; }
 
@@ -122,5 +213,23 @@ void LayoutMgr::printFps(float fps) {
     print_signed_fixed2(fps);
     kprintf("\n");
 }
+
+static void dumpTree(const GraphicsNode* node, u32 depth) {
+    if (node->id != 0) {
+        for (u32 i = 0; i < depth; ++i) kprintf("  ");
+        const Rect& r = node->rect;
+        kprintf("%s %d %s [%d %d %d %d]\n", node->getTypeName(), node->id, node->name, r.x, r.y, r.w, r.h);
+        ++depth;
+    }
+    for (const GraphicsNode* child : *node->children) dumpTree(child, depth);
+}
+
+void LayoutMgr::dumpDisplay(u32 n) {
+    lockAll();
+    if (const Background* const root = getDisplayRoot(n)) dumpTree(root, 0);
+    unlockAll();
+}
+
+void layoutNotImplemented() { puts("Not implemented."); }
 
 }  // namespace mv

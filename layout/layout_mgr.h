@@ -1,11 +1,23 @@
-// The four displays: each has the root of its scene graph, a cursor and a lock. Locks are taken in the order
+// The four displays: each has a scene graph of objects, a cursor and a lock. Locks are taken in the order
 // of the displays, after DisplayWallSys::canvasMutex, and never twice: an operation locks for itself unless
-// it says otherwise. For a display above 3 it does nothing, and answers 0 or null.
+// it says otherwise. For a display above 3 it does nothing, and answers 0, null or its error.
 #pragma once
+#include "layout/objects/object_types.h"
 #include "libvisout/scene/background.h"
 #include "libvisout/scene/layout_calls.h"
 
 namespace mv {
+
+class VideoDisplay;
+
+enum : int {
+    LAYOUT_FAILED = -1,
+    LAYOUT_BAD_DISPLAY = -2,
+    LAYOUT_NO_ROOM = -4,  // in the type's pool, or on the display
+    LAYOUT_BAD_ID = -5,
+    LAYOUT_DUPLICATE_ID = -6,
+    LAYOUT_NO_OBJECT = -7,
+};
 
 struct LayoutMgr {
     static void init(u32 maxVideoWindows);  // of one display
@@ -16,8 +28,36 @@ struct LayoutMgr {
     static void lockAll();
     static void unlockAll();
 
-    static int setLayout(u32 n, const char* json, u32 length, u32 scaleMode, char* errors, u32 size);
+    // ---- Objects. An id is not 0, and unique on its display.
+    // It lies on no tree yet, and needs no lock until it is added to one. `error` may be null.
+    static GraphicsNode* createObject(u32 type, u32 id, u32 n, int* error);
+    template <class T>
+    static T* createObject(u32 id, u32 n) {
+        return objectAs<T>(createObject(T::TYPE, id, n, nullptr));
+    }
+    static int deleteObject(u32 n, u32 id);  // and all that lies inside it
+    static void clearDisplay(u32 n);
+    static u32 typeCapacity(u32 type);
+    static u32 listObjectIds(u32 n, u32 maximum, u32* ids);
+    // The caller holds the lock.
+    static GraphicsNode* findObject(u32 n, u32 id);
+    static VideoDisplay* findVideoWindowByAudio(u32 n, u32 audio);
+    // With an object, its display stays locked until unlockObject.
+    static GraphicsNode* lockObject(u32 n, u32 id);
+    static GraphicsNode* lockObjectAt(Point p, u32 n);  // among the root's children
+    static void unlockObject(GraphicsNode* object);     // null does nothing
+    static int touchRegistry();
 
+    // ---- Texts: layout/documents/
+    static int setLayout(u32 n, const char* json, u32 length, u32 scaleMode, char* errors, u32 size);
+    static int setBackground(u32 n, const char* json, u32 length, char* errors, u32 size);
+    static int createWindow(u32 n, u32 id, const char* json, u32 length, char* errors, u32 size);
+    static int updateWindow(u32 n, u32 id, const char* json, u32 length, char* errors, u32 size);
+    static void writeLayoutJson(u32 n, JsonWriter& writer);  // as members of the open object
+    static void writeBackgroundJson(u32 n, JsonWriter& writer);
+    static u32 layoutToText(u32 n, char* buffer, u32 size);  // its length; what does not fit is cut off
+
+    // ---- Drawing
     // Records what has changed, for Graphics::flush. The caller holds the canvases' mutex.
     static void renderDisplay(u32 n, u32 ms, float seconds);
     static void broadcastEvent(const LayoutEvent& event);
@@ -28,9 +68,13 @@ struct LayoutMgr {
     static int setCursorPosition(u32 n, Point p);
     static int reloadCursors();
 
+    // ---- For the console
     static void setShowFps(bool on);
     static void printFps(float fps);
+    static void dumpDisplay(u32 n);
 };
+
+void layoutNotImplemented();
 
 // Holds a display's lock for its scope.
 class DisplayGuard {

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "layout/layout_mgr.h"
+#include "libvisout/scene/animation.h"
+#include "zyk/kmutex.h"
 
 namespace mv {
 
@@ -10,18 +12,29 @@ static struct {
     LayoutTheme current;
     bool pending;  // set since the running pass began
     bool changed;  // for the running pass
+    u32 changeCount;
+    ColourAnim blinkOnOff, blinkThrob;
 } themes[MAX_DISPLAYS];
 
-void LayoutTheme::setDefaults() { background = {BACKGROUND_COLOUR, Colour::BLACK, {}}; }
+static void initBlink(ColourAnim& blink, s32 mode) {
+    constexpr double PERIOD_S = 1.0;
+    blink.init();
+    blink.setMode(mode);
+    blink.setPeriod(PERIOD_S);
+}
 
 void LayoutTheme::initAll() {
     for (auto& theme : themes) {
         theme.current.setDefaults();
         theme.pending = theme.changed = false;
+        initBlink(theme.blinkOnOff, AnimCurve::STEP);
+        initBlink(theme.blinkThrob, AnimCurve::COSINE);
     }
 }
 
 const LayoutTheme* getLayoutTheme(u32 display) { return &themes[display].current; }
+
+// ---- Changes
 
 void LayoutTheme::set(u32 display, const LayoutTheme& theme) {
     const DisplayGuard guard(display);
@@ -31,18 +44,53 @@ void LayoutTheme::set(u32 display, const LayoutTheme& theme) {
 }
 
 bool LayoutTheme::isChanged(u32 display) { return display < MAX_DISPLAYS && themes[display].changed; }
+u32 LayoutTheme::getChangeCount(u32 display) { return themes[display].changeCount; }
 
 // The display is invalidated here and not in `set`: it has to be drawn in the pass that sees the change.
 void LayoutTheme::takeChanged() {
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) {
         const DisplayGuard guard(n);
         themes[n].changed = std::exchange(themes[n].pending, false);
-        if (themes[n].changed) guard.root->invalidate();
+        if (!themes[n].changed) continue;
+        ++themes[n].changeCount;
+        guard.root->invalidate();
     }
 }
 
 void LayoutTheme::clearChanged() {
     for (auto& theme : themes) theme.changed = false;
 }
+
+// ---- Blinking
+
+void LayoutTheme::advanceBlink(float seconds) {
+    for (auto& theme : themes) {
+        theme.blinkOnOff.advance(seconds);
+        theme.blinkThrob.advance(seconds);
+    }
+}
+
+Colour LayoutTheme::blinkBetween(u32 display, u32 blinkType, Colour a, Colour b) {
+    if (blinkType != BLINK_ON_OFF && blinkType != BLINK_THROB) return a;
+    ColourAnim& blink = blinkType == BLINK_ON_OFF ? themes[display].blinkOnOff : themes[display].blinkThrob;
+    blink.setColours(a, b);
+    return blink.current();
+}
+
+Colour LayoutTheme::blinkColour(u32 display, u32 blinkType, Colour colour) {
+    Colour clear = colour;
+    clear.setAlpha(0);
+    return blinkBetween(display, blinkType, colour, clear);
+}
+
+// ---- For those who write layouts out
+
+static kmutex_t dump_lock;
+
+void LayoutTheme::initLock() { mutex_init(&dump_lock); }
+void LayoutTheme::lockDump() { mutex_lock(&dump_lock); }
+void LayoutTheme::unlockDump() { mutex_unlock(&dump_lock); }
+
+void themeNotImplemented() { layoutNotImplemented(); }
 
 }  // namespace mv

@@ -3,7 +3,6 @@
 
 #include "fs/streams/file_stream.h"
 #include "layout/layout_mgr.h"
-#include "layout/layout_theme.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -12,8 +11,6 @@ int LayoutMgr::setLayout(u32, const char*, u32, u32, char*, u32) {
     puts("Layouts are not there yet");
     return -1;
 }
-
-void LayoutTheme::advanceBlink(float) {}
 
 // There is no manifest: the digest files are read each time.
 bool ImageManifest::getBackgroundPath(const u8 digest[32], char* path) {

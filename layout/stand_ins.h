@@ -8,6 +8,9 @@ namespace mv {
 struct ImageManifest {
     static void init() {}
     static bool getBackgroundPath(const u8 digest[32], char* path);
+    // Null without a picture that can be drawn.
+    static const struct BitmapImage* findImage(const u8* /*digest*/) { return nullptr; }
+    static const struct BitmapImage* findVideoLossImage(const u8* /*digest*/) { return nullptr; }
 };
 namespace FontManager {
 inline void loadFallbackFont(const char* /*name*/) {}
@@ -19,6 +22,8 @@ inline bool getFontInfo(u32 /*slot*/, u8* /*digest*/) { return false; }
 struct DataDriverMgr {
     static void registerAll() {}
     static void updateAll() {}
+    static void clearDisplay(u32 /*display*/) {}
+    static void removeObject(class GraphicsNode*) {}
 };
 struct AnalogClock {
     static void loadFaces() {}

@@ -1,0 +1,96 @@
+#include "layout/documents/window_writer.h"
+
+#include "layout/layout_mgr.h"
+#include "layout/layout_theme.h"
+#include "lib/util/text.h"
+#include "libvisout/wall/gfx_canvas.h"
+
+namespace mv {
+
+// ---- Windows
+
+static NodeInfo* collectChildren(const GraphicsNode* parent) {
+    NodeInfo *first = nullptr, **link = &first;
+    for (GraphicsNode* child : *parent->children)
+        if ((*link = collectWindowProperties(child))) link = &(*link)->next;
+    return first;
+}
+
+NodeInfo* collectWindowProperties(GraphicsNode* object) {
+    NodeInfo* const info = object->getProperties();
+    if (info) info->firstChild = collectChildren(object);
+    return info;
+}
+
+void writeWindow(const NodeInfo* window, JsonWriter& writer, bool inlined) {
+    if (!inlined) writer.beginObject(number_text(window->id));
+    writer.writeString("type", OBJECT_TYPE_NAMES[window->typeId]);
+    writer.writeString("name", window->name);
+    writer.writeInt("x", window->rect.x);
+    writer.writeInt("y", window->rect.y);
+    writer.writeInt("width", window->rect.w);
+    writer.writeInt("height", window->rect.h);
+    writer.writeInt("z_order", window->zOrder);
+    if (const auto [horizontal, vertical] = window->aspectRatio; horizontal && vertical) {
+        writer.beginArray("aspect_ratio");
+        writer.writeArrayUInt(horizontal);
+        writer.writeArrayUInt(vertical);
+        writer.endArray();
+    }
+    window->writeJson(writer);
+    if (window->data) {
+        writer.beginObject("data");
+        window->data->writeJson(writer);
+        writer.endObject();
+    }
+    if (window->firstChild) {
+        writer.beginObject("children");
+        writeWindowList(writer, window->firstChild);
+        writer.endObject();
+    }
+    if (!inlined) writer.endObject();
+}
+
+void writeWindowList(JsonWriter& writer, const NodeInfo* first) {
+    for (; first; first = first->next) writeWindow(first, writer, false);
+}
+
+void writeWindowInline(JsonWriter& writer, const NodeInfo* first) {
+    for (; first; first = first->next) writeWindow(first, writer, true);
+}
+
+// ---- Displays
+
+void LayoutMgr::writeLayoutJson(u32 n, JsonWriter& writer) {
+    if (n >= MAX_DISPLAYS) return;
+    LayoutTheme::lockDump();
+    const Background* const root = lockDisplay(n);
+    Rect area;
+    GfxCanvas::canvases()[n].getRect(area);
+    if (area.w <= 0 || area.h <= 0) area = root->rect;
+    writer.writeInt("width", area.w);
+    writer.writeInt("height", area.h);
+    root->toJson(writer);
+    const NodeInfo* const windows = collectChildren(root);
+    unlockDisplay(n);
+
+    writer.beginObject("windows");
+    writeWindowList(writer, windows);
+    writer.endObject();
+    LayoutTheme::unlockDump();
+}
+
+void LayoutMgr::writeBackgroundJson(u32 n, JsonWriter& writer) {
+    if (const DisplayGuard guard(n); guard.root) guard.root->toJson(writer);
+}
+
+u32 LayoutMgr::layoutToText(u32 n, char* buffer, u32 size) {
+    if (n >= MAX_DISPLAYS) return 0;
+    JsonBufferWriter writer(size, buffer);
+    writer.beginDocument();
+    writeLayoutJson(n, writer);
+    writer.endDocument();
+    return u32(writer.mem.pptr - writer.mem.pbase);
+}
+
+}  // namespace mv

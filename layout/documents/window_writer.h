@@ -1,0 +1,17 @@
+// Writes objects out in the language of layouts. Collect their records under the display's lock and write
+// them after it is released, all between LayoutTheme::lockDump and unlockDump.
+#pragma once
+#include "json/json_writer.h"
+#include "libvisout/scene/graphics_node.h"
+
+namespace mv {
+
+// With those of its descendants. An object without a record is left out, and so are its children.
+NodeInfo* collectWindowProperties(GraphicsNode* object);
+
+// Inline: as members of the open object, else as one member that is named by the id.
+void writeWindow(const NodeInfo* window, JsonWriter& writer, bool inlined);
+void writeWindowList(JsonWriter& writer, const NodeInfo* first);
+void writeWindowInline(JsonWriter& writer, const NodeInfo* first);
+
+}  // namespace mv
