@@ -13,7 +13,7 @@ class PowerTest : public CardTest {
   protected:
     PowerTest();
     ~PowerTest() override;
-    // Failures in the body are this test's. The console of that start is lost.
+    // Failures in the body are this test's. The console of that start is lost, unless it tells of a panic.
     board::End start(Body body);
 };
 

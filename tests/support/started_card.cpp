@@ -19,12 +19,14 @@ void start_firmware() {
 
 StartedCard::StartedCard() { board::card_folder_make(card.folder); }
 
-board::End StartedCard::start(Body body) {
-    return PowerTest::start([&] {
+board::End StartedCard::start(Body body, board::End expected) {
+    const board::End end = PowerTest::start([&] {
         start_firmware();
         clear_console();
         body();
     });
+    EXPECT_EQ(end, expected);
+    return end;
 }
 
 }  // namespace mv

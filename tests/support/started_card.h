@@ -15,7 +15,8 @@ void start_firmware();  // the whole start-up, in the body of a test whose card 
 class StartedCard : public PowerTest {
   protected:
     StartedCard();
-    board::End start(Body body);  // a process of its own, see PowerTest
+    // A process of its own, see PowerTest. The test fails unless the card ends as expected.
+    board::End start(Body body, board::End expected = board::End::FINISHED);
 };
 
 }  // namespace mv
