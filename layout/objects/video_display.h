@@ -65,7 +65,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void setPendingState(u32 level) { _live.pendingState = min<u32>(level, LEVEL_CRITICAL); }
     void setHighlight(bool on) { change(_settings.highlight, on); }
     void setBlockContent(bool on) { change(_settings.blockContent, on); }
-    void setEncrypted(bool on) { change(_live.encrypted, on); }  // until the input says otherwise
+    void setEncrypted(bool on) { change(_live.encrypted, on); }  // no input reports it
     void setGraticules(const Graticules& graticules) { change(_settings.graticules, graticules); }
 
   private:

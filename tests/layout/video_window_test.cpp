@@ -1,0 +1,324 @@
+#include <random>
+#include <set>
+
+#include "board/fpga/input_signal.h"
+#include "layout/objects/rect_obj.h"
+#include "layout/objects/video_display.h"
+#include "libvisout/areas/asid_mgr.h"
+#include "libvisout/windows/video_win_mgr.h"
+#include "sw/display_audio.h"
+#include "sw/sources/video_stream.h"
+#include "tests/layout/layout_test.h"
+#include "tests/support/shown_input.h"
+
+namespace mv {
+namespace {
+
+// Streams, areas and visible windows.
+std::array<u32, 3> in_use() {
+    std::array<u32, 3> count = {};
+    for (u32 lsid = 0; lsid < MAX_VID_STREAMS; ++lsid) count[0] += ms_stream_mgr().findStream(lsid) != nullptr;
+    for (u32 asid = 0; asid < AsidMgr::AREAS; ++asid) count[1] += AsidMgr::instance().isUsed(asid);
+    for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) ++count[2];
+    return count;
+}
+constexpr std::array<u32, 3> NOTHING = {0, 0, 0};
+
+struct VideoWindows : LayoutTest {
+    static constexpr Rect PLACE = {100, 60, 640, 360};
+
+    // Without a border, so that the whole picture is seen.
+    static VideoDisplay* open(u32 id, const Rect& rect, s32 input, u32 display = 0) {
+        VideoDisplay* const video = add<VideoDisplay>(id, rect, LayoutMgr::getDisplayRoot(display));
+        video->setStyleEnabled(LEVEL_NORMAL, true);
+        video->setStyleBdrWidth(LEVEL_NORMAL, 0);
+        EXPECT_EQ(video->setSource(input, false), VIDEO_OK);
+        return video;
+    }
+};
+
+// ---- The picture
+
+TEST_F(VideoWindows, ShowTheirInputWhereverTheyAre) {
+    run([] {
+        VideoDisplay* const video = open(1, PLACE, 2, 1);
+        EXPECT_TRUE(shows_input(shown(1), PLACE, 2));
+
+        EXPECT_EQ(video->setSource(20, true), VIDEO_OK);
+        EXPECT_TRUE(shows_input(shown(1), PLACE, 20));
+
+        video->setCrop(true, {5000, 0, 5000, 5000});
+        EXPECT_TRUE(shows_input(shown(1), PLACE, 20, {.left = 0.5, .width = 0.5, .height = 0.5}));
+
+        video->setCrop(false, VideoDisplay::WHOLE_PICTURE);
+        EXPECT_EQ(video->moveResize({-240, 585, 480, 270}, false), 0);
+        const board::Picture corner = shown(1);
+        EXPECT_TRUE(shows_input(corner, {0, 585, 240, 135}, 20, {.left = 0.5, .width = 0.5, .height = 0.5}));
+        EXPECT_EQ(difference(corner, PLACE, Colour::BLUE), "");
+
+        EXPECT_EQ(video->moveResize({1280, 0, 480, 270}, false), 0);
+        EXPECT_EQ(in_use(), NOTHING);
+        DisplayWallSys::instance().setResolution(16, 1);  // the canvas grows to meet it
+        sleep_ms(100);
+        EXPECT_TRUE(shows_input(shown(1), {1280, 0, 480, 270}, 20));
+
+        EXPECT_EQ(video->setSource(-1, false), VIDEO_OK);
+        EXPECT_EQ(in_use(), NOTHING);
+        EXPECT_EQ(difference(shown(1), {1280, 0, 480, 270}, Colour(50, 50, 70, A_MAX)), "");
+    });
+}
+
+TEST_F(VideoWindows, MoveWithTheirParentAndLieByTheirOrder) {
+    run([] {
+        RectObj* const panel = add<RectObj>(1, {0, 0, 800, 500});
+        VideoDisplay* const video = add<VideoDisplay>(2, {}, panel);
+        set_theme(R"({"video": {"bdr_width": 0}})");
+        video->setSource(0, false);
+        panel->setPosition({60, 20});
+        EXPECT_EQ(video->moveResize({0, 0, 640, 360}, true), 0);
+        panel->setPosition({PLACE.x, PLACE.y});
+        EXPECT_TRUE(shows_input(shown(), PLACE, 0));
+
+        VideoDisplay* const other = add<VideoDisplay>(3, {0, 0, 640, 360}, panel);
+        other->setSource(7, false);
+        for (const s32 z : {1, 0}) {
+            video->setZOrder(z), other->setZOrder(1 - z);
+            EXPECT_TRUE(shows_input(shown(), PLACE, z ? 0 : 7));
+        }
+    });
+}
+
+TEST_F(VideoWindows, ChooseTheirDisplaysSound) {
+    run([] {
+        const auto reported = [] {
+            u32 display = 9, source = 0;
+            return display_audio_source_changed(&display, &source) && display == 2 ? s32(source) : -1;
+        };
+        VideoDisplay* const video = open(1, PLACE, 6, 2);
+        EXPECT_EQ(reported(), -1);
+        video->setAudio(1);
+        EXPECT_EQ(reported(), 7);
+        video->setSource(3, false);
+        EXPECT_EQ(reported(), 4);
+        LayoutMgr::deleteObject(2, 1);
+        EXPECT_EQ(reported(), 0);
+    });
+}
+
+// ---- Refusals
+
+TEST_F(VideoWindows, AreHiddenWhenTheirPictureIsRefused) {
+    run([] {
+        VideoDisplay* const video = open(1, PLACE, 0);
+        EXPECT_STREQ(videoStatusText(video->setSource(36, false)), "invalid");
+        EXPECT_EQ(video->getSource(), -1);
+        EXPECT_EQ(in_use(), NOTHING);
+
+        // 36 streams, the first of which has two windows.
+        EXPECT_EQ(video->setSource(0, false), VIDEO_OK);
+        VideoDisplay* const twin = open(2, {PLACE.x, 0, PLACE.w, PLACE.h}, 0, 2);
+        for (s32 i = 1; i < 36; ++i) open(2 + i, {0, 20 * i, 32, 18}, i);
+        const std::array<u32, 3> all = {36, 36, 37}, without_twin = {36, 36, 36};
+
+        EXPECT_EQ(twin->moveResize({0, 0, 320, 180}, false), SRCMGR_LSIDS_EXHAUSTED);
+        EXPECT_EQ(in_use(), all);
+        EXPECT_TRUE(shows_input(shown(2), {PLACE.x, 0, PLACE.w, PLACE.h}, 0));
+
+        twin->setSize(320, 180);
+        EXPECT_EQ(in_use(), without_twin);
+        EXPECT_EQ(count_pixels(shown(2), twin->rect, {}), 320u * 180);
+        EXPECT_STREQ(videoStatusText(twin->setSource(0, false)), "unique window limit reached");
+        LayoutMgr::deleteObject(0, 3);
+        EXPECT_EQ(twin->setSource(0, false), VIDEO_OK);
+        EXPECT_TRUE(shows_input(shown(2), twin->rect, 0));
+    });
+}
+
+TEST_F(VideoWindows, StayWhereTheyAreWhenALineWouldBeTooFull) {
+    run([] {
+        VideoDisplay* const video = open(1, PLACE, 4);
+        u32 id = 1;
+        while (!getVideoWinMgr().exceedsBandwidth(0)) open(++id, {0, 600, 640, 36}, 0);
+        LayoutMgr::deleteObject(0, id);
+        EXPECT_EQ(video->moveResize({0, 500, 1280, 200}, false), SRCMGR_LINE_PIXELS_EXCEEDED);
+        EXPECT_EQ(video->rect, PLACE);
+        EXPECT_TRUE(shows_input(shown(), PLACE, 4));
+    });
+}
+
+// Each window that is visible must lie on an area whose stream is of its own input and size.
+void expect_sound_windows(const std::set<VideoDisplay*>& windows) {
+    for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) {
+        const auto& w = *static_cast<const VideoWindow*>(plistElemData(e));
+        const VideoStream* const stream = ms_stream_mgr().findStream(AsidMgr::instance().getLsid(w.streamIds[0]));
+        ASSERT_NE(stream, nullptr);
+        ASSERT_TRUE(stream->width == w.getWidth() && stream->height == w.getHeight());
+        ASSERT_TRUE(std::ranges::any_of(windows, [&](const VideoDisplay* video) {
+            const Rect seen = video->getClippedRect();
+            return video->output == w.targetDisplay && video->getSource() == s32(stream->input) &&
+                   seen == Rect{w.getX(), w.getY(), s32(w.getWidth()), s32(w.getHeight())};
+        }));
+    }
+}
+
+TEST_F(VideoWindows, GiveEverythingBackAfterRandomChangesPastTheLimit) {
+    run([] {
+        std::minstd_rand random;
+        const auto below = [&](u32 n) { return s32(random() % n); };
+        const auto place = [&] { return Rect{40 * below(36) - 80, 30 * below(26), 64 * below(3) + 64, 36 + 36 * below(2)}; };
+        std::set<VideoDisplay*> windows;
+        u32 refused = 0, most = 0;
+        for (u32 step = 0; step < 2500; ++step) {
+            const u32 display = below(MAX_DISPLAYS), id = 1 + below(32);
+            VideoDisplay* video = objectAs<VideoDisplay>(LayoutMgr::findObject(display, id));
+            const s32 change = video ? below(12) : 0;
+            if (!video && (video = LayoutMgr::createObject<VideoDisplay>(id, display))) {
+                video->setRect(place());
+                LayoutMgr::getDisplayRoot(display)->addAbsChild(video);
+                windows.insert(video);
+            }
+            if (!video) continue;
+            if (change <= 4) refused += video->setSource(below(38) - 1, !below(4)) == VIDEO_WINDOW_LIMIT;
+            if (change == 5 || change == 6) video->moveResize(place(), false);
+            if (change == 7) video->setRect(place());
+            if (change == 8) video->setCrop(true, {0, 0, 5000 + 5000 * below(2), 10000});
+            if (change == 9) video->setShowCaptions(below(2));
+            if (change == 10) windows.erase(video), LayoutMgr::deleteObject(display, id);
+            if (step % 100 == 0) pass(), sleep_ms(17);
+            most = max(most, in_use()[0]);
+            ASSERT_NO_FATAL_FAILURE(expect_sound_windows(windows)) << "step " << step;
+        }
+        EXPECT_EQ(most, 72u);
+        EXPECT_GT(refused, 20u);
+
+        for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::clearDisplay(n);
+        EXPECT_EQ(in_use(), NOTHING);
+        for (s32 window = 0; window < VideoWinMgr::WINDOWS; ++window) ASSERT_EQ(getVideoWinMgr().allocWindow(), window);
+        clear_console();
+        open(1, PLACE, 0);
+        LayoutMgr::deleteObject(0, 1);
+        EXPECT_EQ(lines(), "VideoDisplay: could not create video window!\n");
+        EXPECT_EQ(in_use(), NOTHING);
+    });
+}
+
+// ---- What is drawn over the picture
+
+TEST_F(VideoWindows, TellAlarmsAndTheHighlightByTheirBorder) {
+    run([] {
+        VideoDisplay* const video = add<VideoDisplay>(1, PLACE);
+        video->setSource(0, false);
+        const struct {
+            u32 level;
+            bool highlight;
+            Colour colour;
+            u32 width;
+        } cases[] = {
+            {LEVEL_MINOR, false, Colour::YELLOW, 2},      {LEVEL_MAJOR, false, Colour::ORANGE, 2},
+            {LEVEL_CRITICAL, false, Colour::DEEP_RED, 2}, {LEVEL_CRITICAL, true, Colour::YELLOW, 4},
+            {LEVEL_NORMAL, false, Colour::BLACK, 2},
+        };
+        for (const auto& c : cases) {
+            video->setPendingState(c.level);
+            video->setHighlight(c.highlight);
+            EXPECT_EQ(count_pixels(shown(), PLACE, rgb(c.colour)), c.width * 2 * (640 + 360 - 2 * c.width)) << &c - cases;
+        }
+
+        set_theme(R"({"video": {"blink_type": "on_off"}})");
+        for (const u32 level : {LEVEL_MAJOR, LEVEL_NORMAL}) {
+            std::set<u32> borders;
+            for (u32 n = 0; n < 50; ++n) video->setPendingState(level), pass(), borders.insert(drawn(100, 60).word);
+            EXPECT_EQ(borders, (std::set{Colour::BLACK.word, (level ? Colour::ORANGE : Colour::BLACK).word}));
+        }
+    });
+}
+
+TEST_F(VideoWindows, CoverAPictureThatIsLostBlockedOrEncrypted) {
+    run([] {
+        constexpr Rect ABOVE_TEXT = {PLACE.x, PLACE.y, PLACE.w, 80};
+        VideoDisplay* const video = open(1, PLACE, 0);
+        board::input_signal_set("1 off");
+        sleep_ms(200);
+        EXPECT_EQ(difference(shown(), PLACE, Colour(0, 135, 0, A_MAX)), "");
+        set_theme(R"({"video": {"vidloss_mode": "image"}})");
+        pass();
+        EXPECT_EQ(drawn(200, 200), Colour::BLACK);
+        set_theme(R"({"video": {"vidloss_mode": "none", "block_colour": "00FFFF80"}})");
+        pass();
+        EXPECT_EQ(drawn(200, 200), Colour::TRANSPARENT);
+
+        video->setEncrypted(true);
+        EXPECT_EQ(difference(shown(), ABOVE_TEXT, Colour::RED), "");
+        video->setBlockContent(true);
+        EXPECT_EQ(difference(shown(), PLACE, Colour::CYAN), "");
+
+        video->setEncrypted(false), video->setBlockContent(false);
+        set_theme("{}");
+        board::input_signal_set("1 on");
+        sleep_ms(2000);
+        EXPECT_TRUE(shows_input(shown(), PLACE, 0));
+    });
+}
+
+// The box around all pixels that differ.
+Rect changed(const board::Picture& a, const board::Picture& b) {
+    Rect box = {};
+    for (s32 i = 0, w = a.width; i < s32(a.width * a.height); ++i) {
+        const Rect pixel = {i % w, i / w, 1, 1};
+        if (a.at(pixel.x, pixel.y) != b.at(pixel.x, pixel.y)) box.w ? rect_union(box, pixel) : void(box = pixel);
+    }
+    return box;
+}
+
+TEST_F(VideoWindows, DrawGraticulesThroughWhichThePictureShows) {
+    // In a window of 640 x 270, whose middle is at 320, 135. Input 0 is wide, input 3 narrow.
+    const struct {
+        s32 input;
+        Graticules graticules;
+        Rect around;
+    } cases[] = {
+        {0, {.curtains = true}, {0, 0, 640, 270}},
+        {0, {.lines = true}, {140, 0, 362, 270}},
+        {0, {.crosshair = true}, {308, 131, 25, 9}},
+        {0, {.safe90 = true}, {31, 13, 579, 245}},
+        {0, {.safe90 = true, .aspect = GRAT_4X3}, {157, 13, 327, 245}},
+        {0, {.safe80 = true, .aspect = GRAT_32X9}, {63, 62, 515, 147}},
+        {0, {.safe80 = true, .aspect = GRAT_SOURCE}, {127, 26, 387, 219}},
+        {3, {.safe80 = true, .aspect = GRAT_SOURCE}, {175, 26, 291, 219}},
+    };
+    run([&] {
+        board::input_signal_set("all frozen");
+        VideoDisplay* const video = open(1, {0, 0, 640, 270}, 0);
+        for (const auto& c : cases) {
+            video->setSource(c.input, false);
+            video->setGraticules({});
+            const board::Picture plain = shown();
+            video->setGraticules(c.graticules);
+            const board::Picture marked = shown();
+            EXPECT_EQ(changed(plain, marked), c.around) << &c - cases;
+            if (!c.graticules.curtains) continue;
+            for (const s32 x : {139, 501})
+                EXPECT_NEAR(marked.at(x, 100).g, (128 * 77 + plain.at(x, 100).g * 51) / 128, 2);
+            for (const s32 x : {140, 500}) EXPECT_EQ(marked.at(x, 100), plain.at(x, 100));
+        }
+        for (const Rect& odd : {Rect{0, 0, 64, 0}, Rect{0, 0, 0x7FFFFFFF, 1}, Rect{-9, -9, 10, 0x7FFFFFFF}}) {
+            video->setRect(odd);
+            pass();
+        }
+    });
+}
+
+TEST_F(VideoWindows, CarryADebugLabelWhileItIsAskedFor) {
+    run([] {
+        open(1, PLACE, 0);
+        for (const bool on : {true, false, true}) {
+            VideoDisplay::showDebugLabels = on;
+            pass();
+            for (const Point p : {Point{110, 70}, Point{285, 105}})
+                EXPECT_EQ(drawn(p.x, p.y), on ? Colour::WHITE : Colour::TRANSPARENT);
+        }
+    });
+}
+
+}  // namespace
+}  // namespace mv
