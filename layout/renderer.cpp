@@ -12,7 +12,7 @@
 #include "libvisout/src/oxu/graphics.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
-#include "mpi/stand_ins.h"
+#include "mpi/services/input_states.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"

@@ -7,8 +7,6 @@ namespace mv {
 
 constexpr void json_rpc_shm_init(int /*priority*/) {}
 constexpr void prot_shm_init(int /*priority*/) {}
-constexpr void prot_umd_input_states_build() {}
-constexpr const struct input_status_t* umd_input_state(u32 /*input*/) { return nullptr; }
 constexpr void thumb_shm_init(int /*priority*/) {}
 constexpr void varid_client_init() {}
 constexpr void rbt_shm_init() {}

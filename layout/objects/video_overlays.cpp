@@ -5,9 +5,8 @@
 #include "layout/objects/video_display.h"
 #include "layout/stand_ins.h"
 #include "lib/output/stand_ins.h"
-#include "libvisin/input_status.h"
 #include "libvisout/src/text/text.h"
-#include "mpi/stand_ins.h"
+#include "mpi/services/input_states.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

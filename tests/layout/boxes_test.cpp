@@ -69,7 +69,8 @@ TEST_F(Boxes, FollowAThemeThatCameWhileTheyWereHidden) {
         RectObj* const box = add<RectObj>(1, {0, 0, 40, 40});
         pass();
         box->setVisible(false);
-        set_theme(R"({"background": {"bg_colour": "00FF0080"}, "rect": {"radius": 8, "bdr_colour": "FF000080"}})");
+        set_theme(
+            R"({"background": {"bg_colour": "00FF0080"}, "rect": {"radius": 8, "bdr_colour": "FF000080"}})");
         pass();
         box->setVisible(true);
         pass();

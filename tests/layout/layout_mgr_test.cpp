@@ -40,7 +40,8 @@ TEST_F(Objects, AreRefusedWithTheirReason) {
 
 TEST_F(Objects, ComeFromPoolsThatTheDisplaysShare) {
     run([] {
-        const std::pair<u32, u32> pools[] = {{OBJECT_VIDEO, 120}, {OBJECT_RECT, 256}, {OBJECT_IMAGE, 4}, {OBJECT_GPO, 32}};
+        const std::pair<u32, u32> pools[] = {
+            {OBJECT_VIDEO, 120}, {OBJECT_RECT, 256}, {OBJECT_IMAGE, 4}, {OBJECT_GPO, 32}};
         for (u32 round = 0; round < 2; ++round) {
             u32 id = 0;
             for (const auto& [type, size] : pools) {
@@ -73,7 +74,8 @@ TEST_F(Objects, GoWithAllThatIsInsideThem) {
         LayoutMgr::dumpDisplay(0);
         EXPECT_EQ(lines(),
                   "GPO 1  [0 0 0 0]\nVideo 5 wide [100 50 320 180]\n  Rect 9  [110 60 40 30]\n"
-                  "    Rect 10  [111 62 3 4]\n    Rect 11  [111 62 3 4]\n  GPO 12  [100 50 0 0]\nGPO 2  [0 0 0 0]\n");
+                  "    Rect 10  [111 62 3 4]\n    Rect 11  [111 62 3 4]\n  GPO 12  [100 50 0 0]\nGPO 2  [0 0 "
+                  "0 0]\n");
         EXPECT_EQ(ids_of(0, 2), (Ids{1, 5}));
 
         EXPECT_EQ(LayoutMgr::deleteObject(0, 1), 0);
@@ -148,7 +150,8 @@ TEST_F(Objects, AreWrittenOutWithWhatTheirLayoutGave) {
 
         const std::string gpo_text = R"({"type": "gpo", "name": "", "x": 0, "y": 0, "width": 0, "height": 0,
             "z_order": 0, "props": {"vgpo": 3}, "data": {"type": "some"}})";
-        const std::string expected = compact(R"({"width": 1280, "height": 720, "background": {"bg_mode": "tiled"},
+        const std::string expected =
+            compact(R"({"width": 1280, "height": 720, "background": {"bg_mode": "tiled"},
             "windows": {"4000000000": {"type": "video", "name": "Cam \"1\"", "x": 100, "y": 50, "width": 320,
                 "height": 180, "z_order": -1, "aspect_ratio": [16, 9], "src": 5, "source": 77, "audio": 2,
                 "highlight": true, "props": {"crop": [1, 2, 3000, 4000], "grat_lines": true,
@@ -160,14 +163,17 @@ TEST_F(Objects, AreWrittenOutWithWhatTheirLayoutGave) {
                     "z_order": 0, "theme": {"bg_colour": "0A0B0C40", "bdr_shape": "bevel",
                         "major": {"bg_colour": "0A0B0C40", "bdr_shape": "bevel"}},
                     "children": {"3": {"type": "image", "name": "", "x": 1, "y": 1, "width": 1, "height": 1,
-                        "z_order": 0, "props": {"image": "ab)" + std::string(62, '0') + R"("}}}}}},
-                "4": )" + gpo_text + "}}");
+                        "z_order": 0, "props": {"image": "ab)" +
+                    std::string(62, '0') + R"("}}}}}},
+                "4": )" +
+                    gpo_text + "}}");
         for (const u32 size : {4096u, 100u}) {
             std::string text(size, 0);
             text.resize(LayoutMgr::layoutToText(0, text.data(), size));
             EXPECT_EQ(text, expected.substr(0, size));
         }
-        EXPECT_EQ(written([=](JsonWriter& w) { writeWindowInline(w, collectWindowProperties(gpo)); }), compact(gpo_text));
+        EXPECT_EQ(written([=](JsonWriter& w) { writeWindowInline(w, collectWindowProperties(gpo)); }),
+                  compact(gpo_text));
 
         // The next user of a slot finds nothing of this.
         gpo->setBinding(nullptr);

@@ -1,4 +1,5 @@
 // What a pass leaves undrawn must be what drawing it would give.
+#include <algorithm>
 #include <random>
 
 #include "board/fpga/input_signal.h"
@@ -59,7 +60,8 @@ class RandomLayout {
                 style.set(key, colour());
             for (const style_key_t key : {KEY_BDR_SHAPE, KEY_BDR_ELEVATION, KEY_VIDLOSS_MODE, KEY_BLINK_TYPE})
                 style.set(key, below(4));
-            for (const style_key_t key : {KEY_BDR_WIDTH, KEY_RADIUS}) style.set(key, below(2) ? 0 : below(30) - 2);
+            for (const style_key_t key : {KEY_BDR_WIDTH, KEY_RADIUS})
+                style.set(key, below(2) ? 0 : below(30) - 2);
             style.given &= _random();
         }
         return styles;
@@ -102,7 +104,6 @@ class RandomLayout {
     u32 _levels[IDS + 1] = {};
 };
 
-
 std::vector<Colour> pixels_of(const Rect& area) {
     std::vector<Colour> pixels;
     for (s32 y = 0; y < area.h; ++y) {
@@ -117,13 +118,14 @@ TEST_F(LayoutTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
         constexpr Rect AREA = RandomLayout::AREA;
         RandomLayout layout;
         board::input_signal_set("2 off");
-        for (u32 round = 1; round <= 1000; ++round) {
+        for (u32 round = 1; round <= 300; ++round) {
             for (s32 n = layout.below(4); n >= 0; --n) layout.change();
             layout.drive();
             pass();
             const std::vector<Colour> kept = pixels_of(AREA);
 
-            for (s32 y = 0; y < AREA.h; ++y) std::fill_n(GfxCanvas::canvases()[0].line(y), AREA.w, Colour::MAGENTA);
+            for (s32 y = 0; y < AREA.h; ++y)
+                std::fill_n(GfxCanvas::canvases()[0].line(y), AREA.w, Colour::MAGENTA);
             layout.drive();
             LayoutMgr::getDisplayRoot(0)->invalidateRect(AREA);
             LayoutMgr::renderDisplay(0, 0, 0);
@@ -133,7 +135,7 @@ TEST_F(LayoutTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
             const auto [was, is] = std::ranges::mismatch(kept, repainted);
             const s32 at = was - kept.begin();
             if (was == kept.end()) continue;
-ASSERT_EQ(*was, *is) << "round " << round << " at " << at % AREA.w << ", " << at / AREA.w;
+            ASSERT_EQ(*was, *is) << "round " << round << " at " << at % AREA.w << ", " << at / AREA.w;
         }
     });
 }

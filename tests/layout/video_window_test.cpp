@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <random>
 #include <set>
 
@@ -6,6 +7,7 @@
 #include "layout/objects/video_display.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
+#include "mpi/services/input_states.h"
 #include "sw/display_audio.h"
 #include "sw/sources/video_stream.h"
 #include "tests/layout/layout_test.h"
@@ -17,7 +19,8 @@ namespace {
 // Streams, areas and visible windows.
 std::array<u32, 3> in_use() {
     std::array<u32, 3> count = {};
-    for (u32 lsid = 0; lsid < MAX_VID_STREAMS; ++lsid) count[0] += ms_stream_mgr().findStream(lsid) != nullptr;
+    for (u32 lsid = 0; lsid < MAX_VID_STREAMS; ++lsid)
+        count[0] += ms_stream_mgr().findStream(lsid) != nullptr;
     for (u32 asid = 0; asid < AsidMgr::AREAS; ++asid) count[1] += AsidMgr::instance().isUsed(asid);
     for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) ++count[2];
     return count;
@@ -150,7 +153,8 @@ TEST_F(VideoWindows, StayWhereTheyAreWhenALineWouldBeTooFull) {
 void expect_sound_windows(const std::set<VideoDisplay*>& windows) {
     for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) {
         const auto& w = *static_cast<const VideoWindow*>(plistElemData(e));
-        const VideoStream* const stream = ms_stream_mgr().findStream(AsidMgr::instance().getLsid(w.streamIds[0]));
+        const VideoStream* const stream =
+            ms_stream_mgr().findStream(AsidMgr::instance().getLsid(w.streamIds[0]));
         ASSERT_NE(stream, nullptr);
         ASSERT_TRUE(stream->width == w.getWidth() && stream->height == w.getHeight());
         ASSERT_TRUE(std::ranges::any_of(windows, [&](const VideoDisplay* video) {
@@ -165,7 +169,9 @@ TEST_F(VideoWindows, GiveEverythingBackAfterRandomChangesPastTheLimit) {
     run([] {
         std::minstd_rand random;
         const auto below = [&](u32 n) { return s32(random() % n); };
-        const auto place = [&] { return Rect{40 * below(36) - 80, 30 * below(26), 64 * below(3) + 64, 36 + 36 * below(2)}; };
+        const auto place = [&] {
+            return Rect{40 * below(36) - 80, 30 * below(26), 64 * below(3) + 64, 36 + 36 * below(2)};
+        };
         std::set<VideoDisplay*> windows;
         u32 refused = 0, most = 0;
         for (u32 step = 0; step < 2500; ++step) {
@@ -193,7 +199,8 @@ TEST_F(VideoWindows, GiveEverythingBackAfterRandomChangesPastTheLimit) {
 
         for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::clearDisplay(n);
         EXPECT_EQ(in_use(), NOTHING);
-        for (s32 window = 0; window < VideoWinMgr::WINDOWS; ++window) ASSERT_EQ(getVideoWinMgr().allocWindow(), window);
+        for (s32 window = 0; window < VideoWinMgr::WINDOWS; ++window)
+            ASSERT_EQ(getVideoWinMgr().allocWindow(), window);
         clear_console();
         open(1, PLACE, 0);
         LayoutMgr::deleteObject(0, 1);
@@ -221,15 +228,31 @@ TEST_F(VideoWindows, TellAlarmsAndTheHighlightByTheirBorder) {
         for (const auto& c : cases) {
             video->setPendingState(c.level);
             video->setHighlight(c.highlight);
-            EXPECT_EQ(count_pixels(shown(), PLACE, rgb(c.colour)), c.width * 2 * (640 + 360 - 2 * c.width)) << &c - cases;
+            EXPECT_EQ(count_pixels(shown(), PLACE, rgb(c.colour)), c.width * 2 * (640 + 360 - 2 * c.width))
+                << &c - cases;
         }
 
         set_theme(R"({"video": {"blink_type": "on_off"}})");
         for (const u32 level : {LEVEL_MAJOR, LEVEL_NORMAL}) {
             std::set<u32> borders;
-            for (u32 n = 0; n < 50; ++n) video->setPendingState(level), pass(), borders.insert(drawn(100, 60).word);
+            for (u32 n = 0; n < 50; ++n)
+                video->setPendingState(level), pass(), borders.insert(drawn(100, 60).word);
             EXPECT_EQ(borders, (std::set{Colour::BLACK.word, (level ? Colour::ORANGE : Colour::BLACK).word}));
         }
+    });
+}
+
+TEST_F(VideoWindows, HaveTheInputsStatusTakenWhileOneOfThemHasAStream) {
+    run([] {
+        open(1, PLACE, 0);
+        pass();
+        ASSERT_TRUE(umd_input_state(14) && umd_input_state(15) && umd_input_state(35));
+        EXPECT_TRUE(umd_input_state(14)->videoPresent);
+        EXPECT_FALSE(umd_input_state(15)->videoPresent);
+        EXPECT_EQ(umd_input_state(36), nullptr);
+        LayoutMgr::clearDisplay(0);
+        pass();
+        EXPECT_EQ(umd_input_state(14), nullptr);
     });
 }
 
@@ -265,7 +288,8 @@ Rect changed(const board::Picture& a, const board::Picture& b) {
     Rect box = {};
     for (s32 i = 0, w = a.width; i < s32(a.width * a.height); ++i) {
         const Rect pixel = {i % w, i / w, 1, 1};
-        if (a.at(pixel.x, pixel.y) != b.at(pixel.x, pixel.y)) box.w ? rect_union(box, pixel) : void(box = pixel);
+        if (a.at(pixel.x, pixel.y) != b.at(pixel.x, pixel.y))
+            box.w ? rect_union(box, pixel) : void(box = pixel);
     }
     return box;
 }
