@@ -1,9 +1,9 @@
 #include "layout/layout_mgr.h"
 
+#include "layout/drivers/data_driver.h"
 #include "layout/layout_theme.h"
 #include "layout/object_registry.h"
 #include "layout/objects/video_display.h"
-#include "layout/stand_ins.h"
 #include "lib/util/print.h"
 #include "libvisout/scene/render_tree.h"
 #include "zyk/kmutex.h"

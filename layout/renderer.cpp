@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
 #include "layout/stand_ins.h"

@@ -19,12 +19,6 @@ inline void ageGlyphCache(u32 /*ms*/) {}
 inline bool takeChanged(u32 /*slot*/, u32 /*kind*/) { return false; }
 inline bool getFontInfo(u32 /*slot*/, u8* /*digest*/) { return false; }
 }  // namespace FontManager
-struct DataDriverMgr {
-    static void registerAll() {}
-    static void updateAll() {}
-    static void clearDisplay(u32 /*display*/) {}
-    static void removeObject(class GraphicsNode*) {}
-};
 struct AnalogClock {
     static void loadFaces() {}
 };

@@ -7,6 +7,7 @@
 #include "fs/media/file_sys_handler.h"
 #include "fs/media/ioxpt.h"
 #include "fs/settings/nvcfg.h"
+#include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
 #include "layout/renderer.h"

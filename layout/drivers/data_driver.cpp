@@ -1,0 +1,66 @@
+#include "layout/drivers/data_driver.h"
+
+#include "zyk/libc/assert.h"
+
+namespace mv {
+
+static DataDriver* drivers[NUM_DRIVERS];
+static u32 driverCount;
+
+static std::span<DataDriver* const> registered() { return {drivers, driverCount}; }
+
+void DataDriverMgr::registerAll() { driverCount = 0; }
+
+u32 DataDriverMgr::registerDriver(DataDriver* driver) {
+    assert(driverCount < NUM_DRIVERS);
+    driver->init();
+    drivers[driverCount] = driver;
+    return driverCount++;
+}
+
+u32 DataDriverMgr::getDriverCount() { return driverCount; }
+const char* DataDriverMgr::getDriverName(u32 index) { return drivers[index]->getName(); }
+void DataDriverMgr::dumpDriverObjects(u32 index) { drivers[index]->dumpObjects(); }
+void DataDriverMgr::dumpDriverObject(u32 index, u32 binding) { drivers[index]->dumpObject(binding); }
+
+DataDriver* DataDriverMgr::findDriver(u32 type) {
+    for (DataDriver* driver : registered())
+        if (driver->getTypeId() == type) return driver;
+    return nullptr;
+}
+
+// Not by removeObject: a video window that changes its own driver stays, and so do those that follow it.
+void DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams& params) {
+    DataDriver* const before = object->binding ? findDriver(object->binding->getTypeId()) : nullptr;
+    DataDriver* const driver = findDriver(type);
+    if (driver && driver == before) return driver->rebind(object, params);
+    if (before) before->unbind(object);
+    if (driver) driver->bind(object, params);
+}
+
+void DataDriverMgr::validateAll() {
+    for (DataDriver* driver : registered()) driver->validate();
+}
+
+void DataDriverMgr::clearDisplay(u32 display) {
+    for (DataDriver* driver : registered()) driver->clearDisplay(display);
+}
+
+void DataDriverMgr::removeObject(GraphicsNode* object) {
+    for (DataDriver* driver : registered()) driver->removeObject(object);
+}
+
+void DataDriverMgr::updateAll() {
+    for (DataDriver* driver : registered()) driver->update();
+}
+
+int DataDriverMgr::parseTime(TimeHms* time, const char* text) {
+    constexpr char FORM[] = "00:00:00";
+    for (u32 i = 0; i < sizeof FORM; ++i)
+        if (FORM[i] == '0' ? text[i] < '0' || text[i] > '9' : text[i] != FORM[i]) return 0;
+    const auto number = [text](u32 at) { return u32(text[at] - '0') * 10 + u32(text[at + 1] - '0'); };
+    *time = {number(0), number(3), number(6)};
+    return 1;
+}
+
+}  // namespace mv

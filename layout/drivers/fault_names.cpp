@@ -1,0 +1,240 @@
+// The faults that a trigger list can name. Documents may give a row's number, so the order is fixed.
+#include <string_view>
+
+#include "layout/drivers/fault_trigger.h"
+
+namespace mv {
+
+namespace {
+
+struct FaultName {
+    const char *key, *text;
+    u32 bit;  // in a status record's fault set; 0 is never set
+};
+
+// clang-format off
+constexpr FaultName FAULT_NAMES[] = {
+    {"vid_loss",                      "Loss of Video",                       2},
+    {"vid_std_chg",                   "Video Standard Changed",              7},
+    {"vid_frozen",                    "Video Frozen",                        9},
+    {"vid_black",                     "Video Black",                        13},
+    {"motion",                        "Motion Detected",                    11},
+    {"active_pic_lvl_max",            "Active Picture Level Max",            0},
+    {"active_pic_lvl_min",            "Active Picture Level Min",            0},
+    {"percent_pic_lvl_max",           "Percent Picture Level Max",           0},
+    {"percent_pic_lvl_min",           "Percent Picture Level Min",           0},
+    {"loss_of_cc1",                   "Loss of CC1",                        18},
+    {"loss_of_cc2",                   "Loss of CC2",                        19},
+    {"loss_of_cc3",                   "Loss of CC3",                        20},
+    {"loss_of_cc4",                   "Loss of CC4",                        21},
+    {"loss_of_t1",                    "Loss of T1",                         22},
+    {"loss_of_t2",                    "Loss of T2",                         23},
+    {"loss_of_t3",                    "Loss of T3",                         24},
+    {"loss_of_t4",                    "Loss of T4",                         25},
+    {"loss_of_service_1",             "Loss of 708 Service 1",              68},
+    {"loss_of_service_2",             "Loss of 708 Service 2",              69},
+    {"loss_of_service_3",             "Loss of 708 Service 3",              70},
+    {"loss_of_service_4",             "Loss of 708 Service 4",              71},
+    {"loss_of_service_5",             "Loss of 708 Service 5",              72},
+    {"loss_of_service_6",             "Loss of 708 Service 6",              73},
+    {"loss_of_service_7",             "Loss of 708 Service 7",              74},
+    {"loss_of_service_8",             "Loss of 708 Service 8",              75},
+    {"loss_of_service_9",             "Loss of 708 Service 9",              76},
+    {"loss_of_service_10",            "Loss of 708 Service 10",             77},
+    {"loss_of_service_11",            "Loss of 708 Service 11",             78},
+    {"loss_of_service_12",            "Loss of 708 Service 12",             79},
+    {"loss_of_service_13",            "Loss of 708 Service 13",             80},
+    {"loss_of_service_14",            "Loss of 708 Service 14",             81},
+    {"loss_of_service_15",            "Loss of 708 Service 15",             82},
+    {"loss_of_service_16",            "Loss of 708 Service 16",             83},
+    {"smpte_afd_chg",                 "SMPTE AFD Change",                  119},
+    {"loss_of_smpte_afd",             "Loss of SMPTE AFD",                  94},
+    {"loss_of_vid_idx",               "Loss of Video Index",               120},
+    {"vid_idx_chg",                   "Video Index Changed",               125},
+    {"loss_of_cc_wave",               "Loss of CC Waveform",                27},
+    {"loss_of_pgm_rating",            "Loss of Program Rating",             17},
+    {"pgm_rating_chg",                "Program Rating Changed",             29},
+    {"loss_of_src_id",                "Loss of Source ID",                  16},
+    {"loss_of_vitc",                  "Loss of VITC",                       15},
+    {"loss_of_vitc_wave",             "Loss of VITC Waveform",              28},
+    {"loss_of_wss",                   "Loss of WSS",                        31},
+    {"loss_of_xds",                   "Loss of XDS",                        26},
+    {"loss_of_world_std_teletext",    "Loss of World Standard Teletext",    30},
+    {"macroblock_detected",           "Macroblocking Detected",             95},
+    {"scte104_gpi_1",                 "SCTE104 GPI 1",                     208},
+    {"scte104_gpi_2",                 "SCTE104 GPI 2",                     209},
+    {"scte104_gpi_3",                 "SCTE104 GPI 3",                     210},
+    {"scte104_gpi_4",                 "SCTE104 GPI 4",                     211},
+    {"scte104_gpi_5",                 "SCTE104 GPI 5",                     212},
+    {"scte104_gpi_6",                 "SCTE104 GPI 6",                     213},
+    {"rctl_timecode_gpi_1",           "RCTL Timecode GPI 1",                84},
+    {"rctl_timecode_gpi_2",           "RCTL Timecode GPI 2",                85},
+    {"rctl_timecode_gpi_3",           "RCTL Timecode GPI 3",                90},
+    {"rctl_timecode_gpi_4",           "RCTL Timecode GPI 4",                91},
+    {"rctl_timecode_gpi_5",           "RCTL Timecode GPI 5",                92},
+    {"rctl_timecode_gpi_6",           "RCTL Timecode GPI 6",                93},
+    {"video_failover",                "video failover",                    251},
+    {"loss_of_naes_src",              "Loss of NAES Source",                86},
+    {"loss_of_naes_data",             "Loss of NAES Data",                  87},
+    {"loss_of_amol_src",              "Loss of AMOL Source",                88},
+    {"loss_of_amol_data",             "Loss of AMOL Data",                  89},
+    {"loss_of_watermark",             "Loss of Watermark",                 186},
+    {"naes_code_mismatch",            "NAES Code Mismatch",                187},
+    {"amol_code_mismatch",            "AMOL Code Mismatch",                188},
+    {"watermark_code_mismatch",       "Watermark Code Mismatch",           189},
+    {"video_standard_mismatch",       "Video Standard Mismatch",           190},
+    {"scte104_program_start",         "Scte104 Program Start",             256},
+    {"scte104_program_end",           "Scte104 Program End",               257},
+    {"scte104_chapter_start",         "Scte104 Chapter Start",             258},
+    {"scte104_chapter_end",           "Scte104 Chapter End",               259},
+    {"scte104_provider_ad_start",     "Scte104 Provider Ad Start",         260},
+    {"scte104_provider_ad_end",       "Scte104 Provider Ad End",           261},
+    {"scte104_distributor_ad_start",  "Scte104 Distributor Ad Start",      262},
+    {"scte104_distributor_ad_end",    "Scte104 Distributor Ad End",        263},
+    {"scte104_placement_op_start",    "Scte104 Placement Op Start",        264},
+    {"scte104_placement_op_end",      "Scte104 Placement Op End",          265},
+    {"scte104_break_start",           "Scte104 Break Start",               273},
+    {"scte104_break_end",             "Scte104 Break End",                 274},
+    {"scte104_web_restrict",          "Scte104 Web Restrict",              266},
+    {"scte104_rgn_blackout",          "Scte104 Region Blackout",           267},
+    {"scte104_spl_start_normal",      "Scte104 Splice Start Normal",       268},
+    {"scte104_spl_start_immediate",   "Scte104 Splice Start Immediate",    269},
+    {"scte104_spl_end_normal",        "Scte104 Splice End Normal",         270},
+    {"scte104_spl_end_immediate",     "Scte104 Splice End Immediate",      271},
+    {"scte104_spl_cancel",            "Scte104 Splice Cancel",             272},
+    {"aud_loss_g1_c1",                "Audio Loss Gr. 1 Ch. 1",             32},
+    {"aud_loss_g1_c2",                "Audio Loss Gr. 1 Ch. 2",             33},
+    {"aud_loss_g1_c3",                "Audio Loss Gr. 1 Ch. 3",             34},
+    {"aud_loss_g1_c4",                "Audio Loss Gr. 1 Ch. 4",             35},
+    {"aud_loss_g2_c1",                "Audio Loss Gr. 2 Ch. 1",             36},
+    {"aud_loss_g2_c2",                "Audio Loss Gr. 2 Ch. 2",             37},
+    {"aud_loss_g2_c3",                "Audio Loss Gr. 2 Ch. 3",             38},
+    {"aud_loss_g2_c4",                "Audio Loss Gr. 2 Ch. 4",             39},
+    {"aud_loss_g3_c1",                "Audio Loss Gr. 3 Ch. 1",            128},
+    {"aud_loss_g3_c2",                "Audio Loss Gr. 3 Ch. 2",            129},
+    {"aud_loss_g3_c3",                "Audio Loss Gr. 3 Ch. 3",            130},
+    {"aud_loss_g3_c4",                "Audio Loss Gr. 3 Ch. 4",            131},
+    {"aud_loss_g4_c1",                "Audio Loss Gr. 4 Ch. 1",            132},
+    {"aud_loss_g4_c2",                "Audio Loss Gr. 4 Ch. 2",            133},
+    {"aud_loss_g4_c3",                "Audio Loss Gr. 4 Ch. 3",            134},
+    {"aud_loss_g4_c4",                "Audio Loss Gr. 4 Ch. 4",            135},
+    {"aud_low_g1_c1",                 "Audio Too Quiet Gr. 1 Ch. 1",        40},
+    {"aud_low_g1_c2",                 "Audio Too Quiet Gr. 1 Ch. 2",        41},
+    {"aud_low_g1_c3",                 "Audio Too Quiet Gr. 1 Ch. 3",        42},
+    {"aud_low_g1_c4",                 "Audio Too Quiet Gr. 1 Ch. 4",        43},
+    {"aud_low_g2_c1",                 "Audio Too Quiet Gr. 2 Ch. 1",        44},
+    {"aud_low_g2_c2",                 "Audio Too Quiet Gr. 2 Ch. 2",        45},
+    {"aud_low_g2_c3",                 "Audio Too Quiet Gr. 2 Ch. 3",        46},
+    {"aud_low_g2_c4",                 "Audio Too Quiet Gr. 2 Ch. 4",        47},
+    {"aud_low_g3_c1",                 "Audio Too Quiet Gr. 3 Ch. 1",       136},
+    {"aud_low_g3_c2",                 "Audio Too Quiet Gr. 3 Ch. 2",       137},
+    {"aud_low_g3_c3",                 "Audio Too Quiet Gr. 3 Ch. 3",       138},
+    {"aud_low_g3_c4",                 "Audio Too Quiet Gr. 3 Ch. 4",       139},
+    {"aud_low_g4_c1",                 "Audio Too Quiet Gr. 4 Ch. 1",       140},
+    {"aud_low_g4_c2",                 "Audio Too Quiet Gr. 4 Ch. 2",       141},
+    {"aud_low_g4_c3",                 "Audio Too Quiet Gr. 4 Ch. 3",       142},
+    {"aud_low_g4_c4",                 "Audio Too Quiet Gr. 4 Ch. 4",       143},
+    {"aud_high_g1_c1",                "Audio Too Loud Gr. 1 Ch. 1",         48},
+    {"aud_high_g1_c2",                "Audio Too Loud Gr. 1 Ch. 2",         49},
+    {"aud_high_g1_c3",                "Audio Too Loud Gr. 1 Ch. 3",         50},
+    {"aud_high_g1_c4",                "Audio Too Loud Gr. 1 Ch. 4",         51},
+    {"aud_high_g2_c1",                "Audio Too Loud Gr. 2 Ch. 1",         52},
+    {"aud_high_g2_c2",                "Audio Too Loud Gr. 2 Ch. 2",         53},
+    {"aud_high_g2_c3",                "Audio Too Loud Gr. 2 Ch. 3",         54},
+    {"aud_high_g2_c4",                "Audio Too Loud Gr. 2 Ch. 4",         55},
+    {"aud_high_g3_c1",                "Audio Too Loud Gr. 3 Ch. 1",        144},
+    {"aud_high_g3_c2",                "Audio Too Loud Gr. 3 Ch. 2",        145},
+    {"aud_high_g3_c3",                "Audio Too Loud Gr. 3 Ch. 3",        146},
+    {"aud_high_g3_c4",                "Audio Too Loud Gr. 3 Ch. 4",        147},
+    {"aud_high_g4_c1",                "Audio Too Loud Gr. 4 Ch. 1",        148},
+    {"aud_high_g4_c2",                "Audio Too Loud Gr. 4 Ch. 2",        149},
+    {"aud_high_g4_c3",                "Audio Too Loud Gr. 4 Ch. 3",        150},
+    {"aud_high_g4_c4",                "Audio Too Loud Gr. 4 Ch. 4",        151},
+    {"aud_mono_g1_c12",               "Audio Mono Gr. 1 Ch. 1/2",           60},
+    {"aud_mono_g1_c34",               "Audio Mono Gr. 1 Ch. 3/4",           61},
+    {"aud_mono_g2_c12",               "Audio Mono Gr. 2 Ch. 1/2",           62},
+    {"aud_mono_g2_c34",               "Audio Mono Gr. 2 Ch. 3/4",           63},
+    {"aud_mono_g3_c12",               "Audio Mono Gr. 3 Ch. 1/2",          156},
+    {"aud_mono_g3_c34",               "Audio Mono Gr. 3 Ch. 3/4",          157},
+    {"aud_mono_g4_c12",               "Audio Mono Gr. 4 Ch. 1/2",          158},
+    {"aud_mono_g4_c34",               "Audio Mono Gr. 4 Ch. 3/4",          159},
+    {"comp_aud_loss_g1_c12",          "Compr. Audio Loss Gr. 1 Ch. 1/2",    64},
+    {"comp_aud_loss_g1_c34",          "Compr. Audio Loss Gr. 1 Ch. 3/4",    65},
+    {"comp_aud_loss_g2_c12",          "Compr. Audio Loss Gr. 2 Ch. 1/2",    66},
+    {"comp_aud_loss_g2_c34",          "Compr. Audio Loss Gr. 2 Ch. 3/4",    67},
+    {"comp_aud_loss_g3_c12",          "Compr. Audio Loss Gr. 3 Ch. 1/2",   121},
+    {"comp_aud_loss_g3_c34",          "Compr. Audio Loss Gr. 3 Ch. 3/4",   122},
+    {"comp_aud_loss_g4_c12",          "Compr. Audio Loss Gr. 4 Ch. 1/2",   123},
+    {"comp_aud_loss_g4_c34",          "Compr. Audio Loss Gr. 4 Ch. 3/4",   124},
+    {"aud_type_chg_g1_c12",           "Audio Type Change Gr. 1 Ch. 1/2",   160},
+    {"aud_type_chg_g1_c34",           "Audio Type Change Gr. 1 Ch. 3/4",   161},
+    {"aud_type_chg_g2_c12",           "Audio Type Change Gr. 2 Ch. 1/2",   162},
+    {"aud_type_chg_g2_c34",           "Audio Type Change Gr. 2 Ch. 3/4",   163},
+    {"aud_type_chg_g3_c12",           "Audio Type Change Gr. 3 Ch. 1/2",   180},
+    {"aud_type_chg_g3_c34",           "Audio Type Change Gr. 3 Ch. 3/4",   181},
+    {"aud_type_chg_g4_c12",           "Audio Type Change Gr. 4 Ch. 1/2",   182},
+    {"aud_type_chg_g4_c34",           "Audio Type Change Gr. 4 Ch. 3/4",   183},
+    {"aud_monit",                     "Audio Monitoring",                    0},
+    {"aud_loud_over_1",               "Audio Loudness Over 1",             164},
+    {"aud_loud_over_2",               "Audio Loudness Over 2",             165},
+    {"aud_loud_over_3",               "Audio Loudness Over 3",             166},
+    {"aud_loud_over_4",               "Audio Loudness Over 4",             167},
+    {"aud_loud_over_5",               "Audio Loudness Over 5",             168},
+    {"aud_loud_over_6",               "Audio Loudness Over 6",             169},
+    {"aud_loud_over_7",               "Audio Loudness Over 7",             170},
+    {"aud_loud_over_8",               "Audio Loudness Over 8",             171},
+    {"aud_loud_low_1",                "Audio Loudness Low 1",              172},
+    {"aud_loud_low_2",                "Audio Loudness Low 2",              173},
+    {"aud_loud_low_3",                "Audio Loudness Low 3",              174},
+    {"aud_loud_low_4",                "Audio Loudness Low 4",              175},
+    {"aud_loud_low_5",                "Audio Loudness Low 5",              176},
+    {"aud_loud_low_6",                "Audio Loudness Low 6",              177},
+    {"aud_loud_low_7",                "Audio Loudness Low 7",              178},
+    {"aud_loud_low_8",                "Audio Loudness Low 8",              179},
+    {"aud_loud_over_9",               "Audio Loudness Over 9",             235},
+    {"aud_loud_over_10",              "Audio Loudness Over 10",            236},
+    {"aud_loud_over_11",              "Audio Loudness Over 11",            237},
+    {"aud_loud_over_12",              "Audio Loudness Over 12",            238},
+    {"aud_loud_over_13",              "Audio Loudness Over 13",            239},
+    {"aud_loud_over_14",              "Audio Loudness Over 14",            240},
+    {"aud_loud_over_15",              "Audio Loudness Over 15",            241},
+    {"aud_loud_over_16",              "Audio Loudness Over 16",            242},
+    {"aud_loud_low_9",                "Audio Loudness Low 9",              243},
+    {"aud_loud_low_10",               "Audio Loudness Low 10",             244},
+    {"aud_loud_low_11",               "Audio Loudness Low 11",             245},
+    {"aud_loud_low_12",               "Audio Loudness Low 12",             246},
+    {"aud_loud_low_13",               "Audio Loudness Low 13",             247},
+    {"aud_loud_low_14",               "Audio Loudness Low 14",             248},
+    {"aud_loud_low_15",               "Audio Loudness Low 15",             249},
+    {"aud_loud_low_16",               "Audio Loudness Low 16",             250},
+};
+// clang-format on
+static_assert(std::size(FAULT_NAMES) == NUM_FAULT_KEYS);
+static_assert(std::string_view(FAULT_NAMES[FAULT_KEY_AUDIO_MONITORED].key) == "aud_monit");
+
+constexpr FaultName UNKNOWN_FAULT = {nullptr, "unknown", 0};
+const FaultName& faultAt(u32 row) { return row < NUM_FAULT_KEYS ? FAULT_NAMES[row] : UNKNOWN_FAULT; }
+
+constexpr const char* TYPE_NAMES[TRIGGER_NONE] = {"video", "vgpi", "gpi", "tally", "dynamic_vgpi", "audio"};
+
+}  // namespace
+
+u32 faultKeyIndex(const char* key) {
+    u32 row = 0;
+    while (row < NUM_FAULT_KEYS && std::strcmp(FAULT_NAMES[row].key, key) != 0) ++row;
+    return row;
+}
+
+const char* faultKeyName(u32 row) { return faultAt(row).key; }
+const char* faultDisplayName(u32 row) { return faultAt(row).text; }
+fault_bit_t faultBit(u32 row) { return fault_bit_t(faultAt(row).bit); }
+
+u32 faultTypeFromName(const char* name) { return valueOfName(TYPE_NAMES, name, TRIGGER_NONE); }
+const char* faultTypeName(u32 type) { return type < TRIGGER_NONE ? TYPE_NAMES[type] : nullptr; }
+
+u32 faultIndexFromName(const char* name) {
+    const u32 row = faultKeyIndex(name);
+    return row < NUM_FAULT_KEYS ? row : audioFaultIndex(name);
+}
+
+}  // namespace mv
