@@ -25,6 +25,8 @@ struct LayoutMgr {
     static Background* getDisplayRoot(u32 n);  // takes no lock
     static Background* lockDisplay(u32 n);     // its root
     static void unlockDisplay(u32 n);
+    static void lockDisplayUnchecked(u32 n) { lockDisplay(n); }
+    static void unlockDisplayUnchecked(u32 n) { unlockDisplay(n); }
     static void lockAll();
     static void unlockAll();
 

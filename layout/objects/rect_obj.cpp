@@ -25,6 +25,7 @@ bool RectObj::isOpaque(const Rect& area) const {
 
 void RectObj::draw(const Rect&) {
     const DrawScope scope(rect);
+    Graphics::setAlphaBlendMode(BLEND_COMPOSITE);  // video shows through a translucent box
     fillBox(rect, _look.radius, _look.bgColour);
     frameBox(rect, _look.radius, _look.bevel(), _look.bdrWidth, _look.bdrColour);
 }
