@@ -62,6 +62,7 @@ class RandomLayout {
                 style.set(key, below(4));
             for (const style_key_t key : {KEY_BDR_WIDTH, KEY_RADIUS})
                 style.set(key, below(2) ? 0 : below(30) - 2);
+            if (below(2)) style.vidlossMode = VIDLOSS_COLOUR;
             style.given &= _random();
         }
         return styles;
@@ -82,6 +83,7 @@ class RandomLayout {
         if (!object) return;
         object->setRect(place());
         parent->addRelChild(object);
+        if (auto* video = objectAs<VideoDisplay>(object)) video->setSource(below(3), false);
     }
 
     void changeSettings(GraphicsNode* object) {
@@ -117,7 +119,7 @@ TEST_F(LayoutTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
     run([] {
         constexpr Rect AREA = RandomLayout::AREA;
         RandomLayout layout;
-        board::input_signal_set("2 off");
+        board::input_signal_set("2 off\n3 off");
         for (u32 round = 1; round <= 300; ++round) {
             for (s32 n = layout.below(4); n >= 0; --n) layout.change();
             layout.drive();
