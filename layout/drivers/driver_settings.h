@@ -2,6 +2,7 @@
 // fills all of them, as DriverParams, and a driver keeps those that its record names. A list's count never
 // exceeds its storage; any other value is allowed. Each group writes its own keys.
 #pragma once
+#include "json/json_writer.h"
 #include "layout/drivers/fault_trigger.h"
 
 namespace mv {
@@ -31,6 +32,11 @@ struct TimeHms {
     bool operator==(const TimeHms&) const = default;
 };
 
+struct TimeText {
+    char text[32];
+    explicit TimeText(const TimeHms& time);  // "hh:mm:ss"
+};
+
 struct WindowKeys {
     u32 win = 0;  // the video window whose input is followed; without one, that in which the object lies
     void write(JsonWriter& writer) const;
@@ -38,6 +44,8 @@ struct WindowKeys {
 
 constexpr u32 NUM_TRIGGER_LEVELS = 3;
 const char* alarmLevelName(u32 level);  // 0: "minor"
+
+void writeTriggerJson(JsonWriter& writer, const char* name, const FaultTrigger& trigger);
 
 struct AlarmKeys {
     FaultTrigger levels[NUM_TRIGGER_LEVELS];  // minor, major, critical

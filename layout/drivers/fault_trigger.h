@@ -1,7 +1,6 @@
 // A list of conditions (an input's faults, VGPIs) that gives one result each frame, and the names that
 // documents and labels have for them. Evaluate on the thread "render": it reads this frame's status records.
 #pragma once
-#include "json/json_writer.h"
 #include "layout/name_list.h"
 #include "libvisin/faults/fault_set.h"
 
@@ -44,7 +43,6 @@ struct FaultTriggerState {
 // An empty list is false, and so is all that needs a window when `video` is null.
 bool evaluateTrigger(FaultTriggerState& state, const FaultTrigger& trigger, const VideoDisplay* video);
 void faultText(char* buffer, u32 size, const FaultTrigger::Entry& entry, const VideoDisplay* video);
-void writeTriggerJson(JsonWriter& writer, const char* name, const FaultTrigger& trigger);
 
 // ---- Names (fault_names.cpp)
 constexpr u32 NUM_FAULT_KEYS = 193;
