@@ -1,7 +1,7 @@
 #include "libvisin/input_vertical_isr.h"
 
 #include "lib/avm/stand_ins.h"
-#include "lib/output/stand_ins.h"
+#include "lib/input/input_ip.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/trace.h"
 #include "libvisin/audio/audio_input.h"

@@ -6,8 +6,8 @@
 namespace board {
 
 static constexpr void (*subjects[])(RuleRegisters& bank) = {
-    fpga_identity, fpga_health,  fpga_interrupts,   fpga_inputs,        fpga_scalers,
-    fpga_outputs,  fpga_streams, fpga_transceivers, fpga_indirect_port, fpga_audio_monitor,
+    fpga_identity,   fpga_health,   fpga_interrupts,   fpga_inputs,        fpga_scalers,       fpga_outputs,
+    fpga_data_ports, fpga_encoders, fpga_transceivers, fpga_indirect_port, fpga_audio_monitor,
 };
 
 struct Fpga {

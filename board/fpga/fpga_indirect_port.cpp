@@ -10,7 +10,7 @@ static void execute(RuleRegisters& bank, uint32_t, uint64_t command) {
     RuleRegisters& modules = fpga_modules(bank.number);
     const auto index = uint32_t(command);
     if (command & WRITE) modules.store(index, uint32_t(bank.written(DATA)));
-    if (command & READ) bank.show(RESULT, modules.shown(index));
+    if (command & READ) bank.show(RESULT, modules.load(index));
 }
 
 void fpga_indirect_port(RuleRegisters& bank) {

@@ -31,7 +31,7 @@ static void update_line() {
     mpic_set_line(SOURCE, up);
 }
 
-static uint64_t frame_ticks() {
+uint64_t fpga_frame_ticks() {
     constexpr uint32_t CLOCK_MODE = 56;  // 59.94, 60 or 50 Hz
     const uint64_t mode = spartan().written(CLOCK_MODE);
     return mode == 0 ? TICKS_PER_S * 1001 / 60'000 : TICKS_PER_S / (mode == 2 ? 50 : 60);
@@ -52,13 +52,13 @@ static void end_frame() {
         wanted |= enabled(bank) != 0;
     }
     update_line();
-    if (wanted) frame_end().in(frame_ticks());
+    if (wanted) frame_end().in(fpga_frame_ticks());
 }
 
 static void control(RuleRegisters& bank, uint32_t, uint64_t value) {
     bank.show(PENDING, bank.shown(PENDING) & ~(value & 0xFFFFFFFF));
     update_line();
-    if (enabled(bank) && !frame_end().scheduled()) frame_end().in(frame_ticks());
+    if (enabled(bank) && !frame_end().scheduled()) frame_end().in(fpga_frame_ticks());
 }
 
 // ---- Windows

@@ -5,6 +5,8 @@
 
 namespace board {
 
+uint64_t fpga_frame_ticks();  // how long a frame lasts
+
 constexpr unsigned OUTPUT_WINDOWS = 64;
 struct OutputWindow {
     uint16_t x, width, top, height;

@@ -44,8 +44,8 @@ static void clear_link_errors(RuleRegisters& bank, uint32_t index, uint64_t valu
     bank.show(index - 4, 0);
 }
 
-void fpga_streams(RuleRegisters& bank) {
-    constexpr unsigned MOST_DATA_PORTS = 12, MOST_ENCODERS = 2;
+void fpga_data_ports(RuleRegisters& bank) {
+    constexpr unsigned MOST_DATA_PORTS = 12;
     bank.add(
         {
             {0x20000, 0},  // the link is up
@@ -55,7 +55,6 @@ void fpga_streams(RuleRegisters& bank) {
             {0x20007, 0},  // errors of the stream that was asked for, and not busy
         },
         MOST_DATA_PORTS, 0x800);
-    bank.add({{0x28302, 3}}, MOST_ENCODERS, 0x1000);  // both memories are ready for a table
 }
 
 }  // namespace board

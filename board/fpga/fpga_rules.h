@@ -12,7 +12,8 @@ void fpga_inputs(RuleRegisters& bank);
 void fpga_scalers(RuleRegisters& bank);
 void fpga_audio_monitor(RuleRegisters& bank);
 void fpga_outputs(RuleRegisters& bank);
-void fpga_streams(RuleRegisters& bank);  // data ports and encoders
+void fpga_data_ports(RuleRegisters& bank);
+void fpga_encoders(RuleRegisters& bank);  // and encapsulators
 void fpga_transceivers(RuleRegisters& bank);
 void fpga_indirect_port(RuleRegisters& bank);
 

@@ -14,10 +14,12 @@ namespace board {
 class RuleRegisters : public Device {
   public:
     using Effect = void (*)(RuleRegisters& registers, uint32_t index, uint64_t value);
+    using ReadEffect = void (*)(RuleRegisters& registers, uint32_t index);  // before the value is taken
     struct Rule {
         uint32_t index;
         uint64_t shown;  // at power-up
         Effect effect = nullptr;
+        ReadEffect on_read = nullptr;
     };
 
     // `number` tells it from its like; `width` is the size of a register in bytes.
@@ -30,6 +32,7 @@ class RuleRegisters : public Device {
     void show(uint32_t index, uint64_t value) { at(index).shown = value; }
     uint64_t shown(uint32_t index) { return at(index).shown; }
     uint64_t written(uint32_t index) { return at(index).written; }
+    uint64_t load(uint32_t index);  // as the processor reads and writes, with their effects
     void store(uint32_t index, uint64_t value);
 
     // Other widths than a whole register's find nobody.
@@ -43,6 +46,7 @@ class RuleRegisters : public Device {
         uint64_t shown = 0, written = 0;
         bool two_sides = false;
         Effect effect = nullptr;
+        ReadEffect on_read = nullptr;
     };
     Register& at(uint32_t index);
 

@@ -4,7 +4,7 @@
 #include "layout/objects/drawing.h"
 #include "layout/objects/video_display.h"
 #include "layout/stand_ins.h"
-#include "lib/output/stand_ins.h"
+#include "lib/input/input_ip.h"
 #include "libvisout/src/text/text.h"
 #include "mpi/services/input_states.h"
 #include "zyk/kprintf.h"

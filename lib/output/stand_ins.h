@@ -6,8 +6,6 @@
 namespace mv {
 
 constexpr void dp_init(u32 /*raster*/) {}
-constexpr void input_ip_stream_init(u32 /*input*/) {}
-constexpr u32 input_ip_stream_get_active_addr(u32 /*input*/) { return 0; }
 struct TAVDP {
     static u32 get_dp_rport_config(u32 /*output*/, u32 /*attribute*/) { return 0; }
 };
