@@ -15,6 +15,7 @@ struct ImageManifest {
 namespace FontManager {
 inline void loadFallbackFont(const char* /*name*/) {}
 inline void init(int /*priority*/) {}
+inline u32 findByDigest(const u8* /*digest*/) { return 0; }
 inline void ageGlyphCache(u32 /*ms*/) {}
 inline bool takeChanged(u32 /*slot*/, u32 /*kind*/) { return false; }
 inline bool getFontInfo(u32 /*slot*/, u8* /*digest*/) { return false; }

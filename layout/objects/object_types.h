@@ -21,6 +21,10 @@ constexpr const char* OBJECT_TYPE_NAMES[GraphicsNode::TYPE_UNKNOWN + 1] = {
     "root",    "video",     "rect",  "label", "analog_clock", "image",
     "lvl_bar", "sur_sound", "table", "gpo",   "unknown"};
 
+// Where the bars of a meter grow. A label's direction has the same names.
+enum : u32 { BAR_NORTH, BAR_SOUTH, BAR_EAST, BAR_WEST };
+constexpr const char* BAR_DIR_NAMES[] = {"north", "south", "east", "west"};
+
 constexpr s32 MAX_OBJECT_CHILDREN = 64;  // of video windows and rectangles; the others have none
 
 // Null for null, and for an object of another type.

@@ -1,0 +1,33 @@
+// A text of up to N code points, as objects keep it. More is cut off. Each `set` says whether it has changed.
+#pragma once
+#include <algorithm>
+#include <cstring>
+
+#include "lib/util/number.h"
+
+namespace mv {
+
+template <u32 N>
+struct ShortText {
+    static constexpr u32 MAX_LENGTH = N;
+
+    u32 length = 0;
+    u32 codes[N] = {};
+
+    bool set(const u32* from, u32 count) {
+        count = min(count, N);
+        if (std::equal(from, from + count, codes, codes + length)) return false;
+        std::copy_n(from, count, codes);
+        length = count;
+        return true;
+    }
+
+    // Each byte before the first zero is one code point, as in Latin-1.
+    bool setBytes(const char* text, u32 count = N) {
+        u32 wide[N], n = 0;
+        for (; n < min(count, N) && text[n]; ++n) wide[n] = u8(text[n]);
+        return set(wide, n);
+    }
+};
+
+}  // namespace mv
