@@ -11,7 +11,6 @@ constexpr void names_init() {}
 constexpr void names_snapshot() {}
 constexpr void sntp_set_enabled(int /*on*/) {}
 constexpr void global_timers_init() {}
-constexpr void umd_store_init() {}
 constexpr void vgpi_store_init() {}
 constexpr void vgpi_store_clear() {}
 
@@ -23,12 +22,11 @@ inline int umd_record_get(u32 id, UmdRecord* record, bool) {
     *record = {};
     return 0;
 }
-inline void umd_update_clear_flags(UmdUpdate*) {}
-inline void umd_update_init(UmdUpdate* update) {
+inline void umd_update_clear_flags(UmdUpdateFields*) {}
+inline void umd_update_init(UmdUpdateFields* update) {
     *update = {};
     update->color = update->justification[0] = -1;
 }
-inline void umd_select_set(u32, u8, u8*) {}
 // A colour or justification comes with the text that was read before, and the read has said it.
 inline void umd_apply_update(const UmdUpdate* update, u32, const u8*) {
     if (update->color == -1 && update->justification[0] == -1) say_no_umds();

@@ -6,7 +6,7 @@
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/quotient.h"
 #include "lib/util/trace.h"
-#include "libmv/protocols/frame_locked_clock.h"
+#include "libmv/protocols/time/sntp_time.h"
 #include "libvisin/pages/vid_pg_mgr.h"
 #include "libvisin/video_input.h"
 #include "libvisout/areas/asid_mgr.h"

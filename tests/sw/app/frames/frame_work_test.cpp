@@ -2,7 +2,7 @@
 #include "board/fpga/input_signal.h"
 #include "lib/output/display_output.h"
 #include "lib/scale/tav_thumbnail_manager.h"
-#include "libmv/protocols/frame_locked_clock.h"
+#include "libmv/protocols/time/sntp_time.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "sw/app/capture_control.h"
