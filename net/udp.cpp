@@ -48,9 +48,10 @@ int udp_detach(udp_endpoint* e) {
     const net_guard guard;
     udp_endpoint** link = &endpoints;
     while (*link && *link != e) link = &(*link)->next;
-    if (*link) *link = e->next;
-    while (mbuf* const m = dequeue(e)) m_freem(m);
     e->flags = 0;
+    if (!*link) return 0;  // nothing else of it means anything
+    *link = e->next;
+    while (mbuf* const m = dequeue(e)) m_freem(m);
     return 0;
 }
 

@@ -20,8 +20,10 @@ for_testing=(
     libcairo2-dev libzvbi-dev libslirp-dev
     iproute2 iputils-ping iputils-arping
     libdbus-1-3 libhogweed6 libnetfilter-conntrack3 libnftables1  # for dnsmasq
+    libnfs-utils fakeroot libtirpc3 libwrap0 libnfsidmap1 libntirpc4.3 liburcu8 libwbclient0  # for NFS
 )
-servers_for_testing=(dnsmasq-base)  # only unpacked, below the build folder: installed, they might be started
+# Only unpacked, below the build folder: installed, they might be started.
+servers_for_testing=(dnsmasq-base rpcbind nfs-ganesha nfs-ganesha-mem)
 for_measuring_and_ci=(
     libbenchmark-dev libpixman-1-dev
     g++-powerpc-linux-gnu

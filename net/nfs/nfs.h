@@ -2,7 +2,7 @@
 // one at a time works on a client: its owner sees to that. A client that is not mounted refuses every call.
 // Paths begin in the export's root, without a '/'.
 #pragma once
-#include "net/udp.h"
+#include "net/nfs/rpc.h"
 
 namespace mv {
 
@@ -23,9 +23,7 @@ struct nfs_client {
     sockaddr_in server;
     char export_path[1024];
     u16 mount_port, nfs_port;
-    udp_endpoint endpoint;
-    u32 credential_length;
-    u8 credential[400];
+    rpc_client rpc;
     nfs_fh root;
 };
 
@@ -45,6 +43,15 @@ struct fattr3 {
     } atime, mtime, ctime;
 };
 
+constexpr u32 NFS_BLOCK = 8192;
+
+struct nfs_batch {  // what one reply lists of a directory
+    static constexpr u32 MOST = 32;
+    u64 cookie, verifier;  // with which the next one is asked for
+    nfs_dirent entries[MOST];
+    fattr3 attributes[MOST];
+};
+
 // An open file or directory.
 struct nfs_file {
     nfs_fh handle;
@@ -54,12 +61,8 @@ struct nfs_file {
     u32 count;   // bytes or entries held
     u64 first;   // offset or index of the first one
     union {
-        u8 block[8192];
-        struct {
-            u64 cookie;
-            u8 verifier[8];
-            nfs_dirent entries[124];
-        } directory;
+        u8 block[NFS_BLOCK];
+        nfs_batch directory;
     };
 };
 
@@ -81,7 +84,7 @@ int nfs_stat(nfs_client* client, const char* path, fattr3* attributes);
 int nfs_read(nfs_client* client, nfs_file* f, u64 offset, void* buffer, u32 length);
 int nfs_write(nfs_client* client, nfs_file* f, u64 offset, const void* data, u32 length);
 
-// The entry at an index, or its attributes: 1, 0 when there is none, -1 when the directory is not open.
+// The entry at an index, or its attributes: 1, 0 when there is none, -1 on a failure.
 int nfs_dirread(nfs_client* client, nfs_file* dir, u64 index, nfs_dirent* entry);
 int nfs_dirreadplus(nfs_client* client, nfs_file* dir, u64 index, fattr3* attributes);
 
