@@ -62,6 +62,16 @@ void LayoutMgr::unlockAll() {
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) unlockDisplay(n);
 }
 
+LayoutChange::LayoutChange() {
+    LayoutTheme::lockDump();
+    LayoutMgr::lockAll();
+}
+
+LayoutChange::~LayoutChange() {
+    LayoutMgr::unlockAll();
+    LayoutTheme::unlockDump();
+}
+
 // ---- Objects
 
 GraphicsNode* LayoutMgr::createObject(u32 type, u32 id, u32 n, int* error) {
@@ -81,33 +91,34 @@ GraphicsNode* LayoutMgr::createObject(u32 type, u32 id, u32 n, int* error) {
 }
 
 // A node without an id is a part of its parent, and stays on its list.
-static void removeTree(GraphicsNode* node) {
+void LayoutMgr::destroyTree(GraphicsNode* node) {
     for (s32 i = 0; i < node->children->count;) {
         GraphicsNode* const child = node->children->nodes[i];
         if (child->id == 0) ++i;
-        removeTree(child);
+        destroyTree(child);
     }
     if (node->id == 0) return;
     DataDriverMgr::removeObject(node);
     ObjectRegistry::destroy(node);
 }
 
+void LayoutMgr::destroyAll(u32 n) {
+    DataDriverMgr::clearDisplay(n);
+    ObjectRegistry::clear(n);
+}
+
 int LayoutMgr::deleteObject(u32 n, u32 id) {
-    const DisplayGuard guard(n);
-    if (!guard.root) return LAYOUT_BAD_DISPLAY;
+    if (n >= MAX_DISPLAYS) return LAYOUT_BAD_DISPLAY;
+    const LayoutChange change;
     GraphicsNode* const object = findObject(n, id);
     if (!object) return LAYOUT_NO_OBJECT;
-    removeTree(object);
+    destroyTree(object);
     return 0;
 }
 
 void LayoutMgr::clearDisplay(u32 n) {
-    if (n >= MAX_DISPLAYS) return;
-    lockAll();
-    DataDriverMgr::clearDisplay(n);
-    unlockAll();
-    const DisplayGuard guard(n);
-    ObjectRegistry::clear(n);
+    const LayoutChange change;
+    if (n < MAX_DISPLAYS) destroyAll(n);
 }
 
 u32 LayoutMgr::typeCapacity(u32 type) { return ObjectRegistry::typeCapacity(type); }

@@ -17,6 +17,16 @@ enum : int {
     LAYOUT_BAD_ID = -5,
     LAYOUT_DUPLICATE_ID = -6,
     LAYOUT_NO_OBJECT = -7,
+    LAYOUT_CREATE_ERROR = -7,  // of createWindow, whose syntax error is LAYOUT_FAILED
+    LAYOUT_UPDATE_SYNTAX = -8,
+    LAYOUT_UPDATE_ERROR = -9,
+};
+
+// What becomes of a layout that was made for another size. It keeps its proportions.
+enum : u32 {
+    SCALE_NONE,
+    SCALE_CENTRE,  // or fit, if it is too large
+    SCALE_FIT,
 };
 
 struct LayoutMgr {
@@ -44,13 +54,17 @@ struct LayoutMgr {
     // The caller holds the lock.
     static GraphicsNode* findObject(u32 n, u32 id);
     static VideoDisplay* findVideoWindowByAudio(u32 n, u32 audio);
+    // deleteObject and clearDisplay for the holder of a LayoutChange.
+    static void destroyTree(GraphicsNode* object);
+    static void destroyAll(u32 n);
     // With an object, its display stays locked until unlockObject.
     static GraphicsNode* lockObject(u32 n, u32 id);
     static GraphicsNode* lockObjectAt(Point p, u32 n);  // among the root's children
     static void unlockObject(GraphicsNode* object);     // null does nothing
     static int touchRegistry();
 
-    // ---- Texts: layout/documents/
+    // ---- Texts: layout/documents/. One with a syntax error changes nothing. After a layout error the result
+    // is negative too, but the rest is built. `errors` gets the messages of both, and may be null.
     static int setLayout(u32 n, const char* json, u32 length, u32 scaleMode, char* errors, u32 size);
     static int setBackground(u32 n, const char* json, u32 length, char* errors, u32 size);
     static int createWindow(u32 n, u32 id, const char* json, u32 length, char* errors, u32 size);
@@ -90,6 +104,15 @@ class DisplayGuard {
 
   private:
     u32 _display;
+};
+
+// For its scope, no other change and no write-out runs, and no display is drawn. It is taken before all other
+// locks.
+struct LayoutChange {
+    LayoutChange();
+    ~LayoutChange();
+    LayoutChange(const LayoutChange&) = delete;
+    LayoutChange& operator=(const LayoutChange&) = delete;
 };
 
 }  // namespace mv

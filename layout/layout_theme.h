@@ -48,7 +48,8 @@ struct LayoutTheme {
     static void clearChanged();
     static void advanceBlink(float seconds);
 
-    // Held from the objects' getProperties until their records are written; taken before a display's lock.
+    // Held from the objects' getProperties until their records are written, and by a LayoutChange; taken
+    // before a display's lock.
     static void initLock();
     static void lockDump();
     static void unlockDump();

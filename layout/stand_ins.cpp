@@ -7,11 +7,6 @@
 
 namespace mv {
 
-int LayoutMgr::setLayout(u32, const char*, u32, u32, char*, u32) {
-    puts("Layouts are not there yet");
-    return -1;
-}
-
 // There is no manifest: the digest files are read each time.
 bool ImageManifest::getBackgroundPath(const u8 digest[32], char* path) {
     for (u32 slot = 1; slot <= 8; ++slot) {

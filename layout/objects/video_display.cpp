@@ -85,7 +85,7 @@ int VideoDisplay::place(const Rect& where) {
     const mutex_guard guard(&areas_mutex);
     VideoWinMgr& windows = getVideoWinMgr();
     const s32 window = _placement.windowId;
-    const Rect visible = visiblePart(where, output);
+    const Rect visible = this->visible ? visiblePart(where, output) : Rect{};
     u32 streams = _settings.source == NO_SOURCE || visible.w == 0 ? 0 : _placement.dualStream ? 2 : 1;
     int error = SRCMGR_OK;
     for (u32 i = 0; i < streams; ++i)

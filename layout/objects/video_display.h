@@ -41,6 +41,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void draw(const Rect& clip) override;
     NodeInfo* getProperties() override;
     void dump() const override;
+    void onVisibilityChanged(bool) override { placeOrDropSource(); }  // hidden, it holds no stream
     void onMoved() override { place(rect); }
     void onResized() override { place(rect); }
     void onCanvasChanged() override { place(rect); }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -52,6 +53,14 @@ int utf8_to_utf32(const char* bytes, int count, u_int32* out, int capacity) {
     }
     for (int i = produced; i < capacity; ++i) out[i] = 0;
     return produced;
+}
+
+void utf8_copy(char* to, const char* from, u32 size) {
+    u32 length = strnlen(from, size);
+    if (length == size)
+        while (length > 0 && (u8(from[--length]) & 0xC0) == 0x80) {
+        }
+    if (size > 0) strrcpy(to, from, length + 1);
 }
 
 int utf32_char_to_utf8(u_int32 character, char* out) {

@@ -4,9 +4,9 @@
 
 #include "fs/settings/nv_buf.h"
 #include "fs/settings/nvcfg.h"
-#include "json/json_parser.h"
 #include "json/json_writer.h"
 #include "lib/util/bytes.h"
+#include "libvisout/wall/display_settings.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "zyk/kprintf.h"
 
@@ -73,10 +73,7 @@ struct json_record {
 int DisplayWallSys::readJson() {
     json_record record;
     if (!record.open('r')) return 0;
-    struct : JsonSemantics {
-    } ignore_all;
-    JsonStreamInput input(&record.stream);
-    JsonParser(&input, &ignore_all).parse();
+    read_display_settings(&record.stream);
     return 1;
 }
 

@@ -85,7 +85,7 @@ class DisplayWallSys {
     void saveProps() const;
     void loadProps3d();
     void saveProps3d() const;
-    int readJson();  // 1: it is there. Its values are not applied.
+    int readJson();  // 1: it is there. Its values go to the working copy.
     int writeJson() const;
 
     void dumpConfig() const;
