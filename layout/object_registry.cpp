@@ -4,8 +4,12 @@
 
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/image_obj.h"
+#include "layout/objects/label_obj.h"
+#include "layout/objects/level_bar.h"
 #include "layout/objects/object_pool.h"
 #include "layout/objects/rect_obj.h"
+#include "layout/objects/sur_sound_obj.h"
+#include "layout/objects/table_obj.h"
 #include "layout/objects/video_display.h"
 #include "lib/util/text.h"
 #include "libvisout/scene/layout_calls.h"
@@ -23,12 +27,12 @@ ObjectFactory* const factories[] = {
     nullptr,
     &pool<VideoDisplay, 120>,
     &pool<RectObj, 256>,
-    nullptr,  // labels
+    &pool<LabelObj, 800>,
     nullptr,  // analog clocks
     &pool<ImageObj, 4>,
-    nullptr,  // level bars
-    nullptr,  // surround-sound displays
-    nullptr,  // tables
+    &pool<LevelBar, 144>,
+    &pool<SurSoundObj, 32>,
+    &pool<TableObj, 32>,
     &pool<GPOObj, 32>,
 };
 

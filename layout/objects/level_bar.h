@@ -75,10 +75,10 @@ class LevelBar final : public GraphicsNode, public Styled {
     bool isSegmented() const { return _look.lvlbarMode == LVLBAR_SEGMENTED; }
     void layOut();
     void followLevels();
-    Share segmentDirtyRange(const MeterMarks& before, const MeterMarks& now) const;
+    void invalidateBetween(s32 a, s32 b);
     void drawChannel(u32 channel) const;
     void drawNames() const;
-    void drawScaleText(const Scale& scale, const char* text, s32 along) const;
+    void drawScaleText(const Scale& scale, const char* text, s32 along, s32 anchor) const;
     void drawScale(const Scale& scale) const;
 
     Settings _settings;
@@ -91,7 +91,7 @@ class LevelBar final : public GraphicsNode, public Styled {
 
     bool _layoutDirty = true;  // what follows has to be worked out anew
     FontRef _fontRef = {};
-    s32 _fontHeight = 0;
+    s32 _fontHeight = 0, _scaleWidth = 0;
     MeterBar _area;  // of all bars, from the object's corner
 
     Info _info;

@@ -17,14 +17,17 @@ constexpr float limitedFraction(float value) { return value > 0 ? min(value, 1.0
 // The same as places.
 struct MeterMarks {
     s32 level = 0, peak = 0, warn = 0, err = 0;
-
-    // A fraction of a pixel counts as a whole one when `roundUp` completes it.
-    static MeterMarks of(const MeterValues& values, s32 length, double extraLength, double roundUp);
+    bool operator==(const MeterMarks&) const = default;
 };
+template <class PlaceOf>
+MeterMarks marksOf(const MeterValues& values, PlaceOf place) {
+    return {place(values.level), place(values.peak), place(values.warn), place(max(values.warn, values.err))};
+}
 
 // The i-th of `count` parts of a length, with one pixel between them. The first ones get what is left over.
 struct Share {
     s32 start, size;
+    s32 end() const { return start + size; }
     s32 middle() const { return start + size / 2; }
 };
 Share shareOf(s32 length, u32 count, u32 i);

@@ -19,7 +19,7 @@ class SurSoundObj final : public GraphicsNode, public Styled {
 
     void reset() override;
     u32 getTypeId() const override { return TYPE; }
-    const char* getTypeName() const override { return "SurSound"; }
+    const char* getTypeName() const override { return "SurSoundObj"; }
     bool isOpaque(const Rect& area) const override;
     void onEvent(const LayoutEvent& event) override;
     void update(u32 ms, float seconds) override;

@@ -1,5 +1,6 @@
 // A short text, white on a black box. No layout creates one: each video window has one as its debug label.
 #pragma once
+#include "layout/objects/short_text.h"
 #include "libvisout/scene/graphics_node.h"
 
 namespace mv {
@@ -19,8 +20,7 @@ class TextObj final : public GraphicsNode {
     void setTextAscii(const char* text);
 
   private:
-    u32 _length = 0;
-    u32 _text[MAX_LENGTH] = {};
+    ShortText<MAX_LENGTH> _text;
 };
 
 }  // namespace mv
