@@ -8,7 +8,7 @@
 #include "layout/layout_theme.h"
 #include "layout/stand_ins.h"
 #include "lib/util/trace.h"
-#include "libmv/protocols/stand_ins.h"
+#include "libmv/protocols/names.h"
 #include "libvisout/profile.h"
 #include "libvisout/src/oxu/graphics.h"
 #include "libvisout/wall/display_wall_sys.h"

@@ -3,9 +3,15 @@
 
 #include "fs/streams/file_stream.h"
 #include "layout/layout_mgr.h"
+#include "libmv/protocols/gpo_mgr.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
+
+int readGpioConfig(EStreamBuf*, u32, char*) {
+    puts("Triggers of outputs are not there yet");
+    return -1;
+}
 
 // There is no manifest: the digest files are read each time.
 bool ImageManifest::getBackgroundPath(const u8 digest[32], char* path) {

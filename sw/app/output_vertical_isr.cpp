@@ -135,7 +135,7 @@ static void oisr_frame_clock() {
     left_over += STEPS_A_SECOND * output_frame_rate_den();
     if (left_over < output_frame_rate_num()) return;
     left_over -= output_frame_rate_num();
-    frame_locked_clock += (u64(1) << 32) / STEPS_A_SECOND;
+    sntp_advance(SNTP_SECOND / STEPS_A_SECOND);
 }
 
 // ---- The wall

@@ -2,7 +2,7 @@
 #include <iterator>
 
 #include "lib/util/utf8.h"
-#include "libmv/protocols/stand_ins.h"
+#include "libmv/protocols/umd_store.h"
 #include "mpi/stand_ins.h"
 #include "sw/menus/main_menu.h"
 #include "zyk/kprintf.h"
@@ -59,13 +59,6 @@ static s32 print_state(const MenuItem*) {
     return 0;
 }
 
-static void apply_to(u32 id, const UmdUpdate& update) {
-    static u8 mask[UMD_IDS];
-    umd_select_set(id, 1, mask);
-    umd_apply_update(&update, 0, mask);
-    umd_select_set(id, 0, mask);
-}
-
 static UmdUpdate first_line_update() {
     UmdUpdate update;
     umd_update_clear_flags(&update);
@@ -90,7 +83,7 @@ static s32 set_line(const MenuItem*) {
     UmdUpdate update = first_line_update();
     kprintf("\nText > ");
     update.text_length = menu_read_line(update.text, sizeof update.text);
-    apply_to(id, update);
+    umd_apply_update_one(&update, id);
     return 0;
 }
 
@@ -101,7 +94,7 @@ static s32 set_colour(const MenuItem*) {
     if (colour == NO_NUMBER) return -1;
     UmdUpdate update = first_line_update(id);
     update.color = s32(colour * 0x55);  // the same code four times
-    apply_to(id, update);
+    umd_apply_update_one(&update, id);
     return 0;
 }
 
@@ -112,7 +105,7 @@ static s32 set_justification(const MenuItem*) {
     if (justification == NO_NUMBER) return -1;
     UmdUpdate update = first_line_update(id);
     update.justification[0] = s32(justification);
-    apply_to(id, update);
+    umd_apply_update_one(&update, id);
     return 0;
 }
 

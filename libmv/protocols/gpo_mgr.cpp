@@ -1,0 +1,87 @@
+#include "libmv/protocols/gpo_mgr.h"
+
+#include "fs/media/cf_file.h"
+#include "lib/util/number.h"
+#include "zyk/critical.h"
+#include "zyk/kprintf.h"
+
+namespace mv {
+
+// ---- The outputs
+
+static u32 gpo_bits, vgpo_bits;
+
+static void set_bit(u32& word, u32 n, bool on) {
+    critical_section guard;
+    if (n < 32) set_field(word, n, 1, on);
+}
+
+u32 GPOMgr::getGpoBits() { return gpo_bits; }
+u32 GPOMgr::getVgpoBits() { return vgpo_bits; }
+void GPOMgr::setGpoBit(u32 n, bool on) { set_bit(gpo_bits, n, on); }
+void GPOMgr::setVgpoBit(u32 n, bool on) { set_bit(vgpo_bits, n, on); }
+
+// ---- The triggers
+
+static GPOEntry entries[GPOMgr::NUM_ENTRIES];
+
+void GPOMgr::init(u32 errorSize, char* errorText) {
+    puts("init GPO_MGR ");
+    resetAll();
+    exclusiveMode = true;
+    latchingMode = false;
+    puts("GPO_MGR::Openning File");
+    CFFileStream file;
+    if (file.open("cf:gpio.json", 'r') < 0)
+        puts("Failed to open gpio file for reading. ");
+    else if (loadConfig(file.rdbuf(), errorSize, errorText) < 0)
+        puts("Failed to load gpio file ");
+}
+
+int GPOMgr::loadConfig(EStreamBuf* stream, u32 errorSize, char* errorText) {
+    resetAll();
+    return readGpioConfig(stream, errorSize, errorText);
+}
+
+void GPOMgr::addFault(GPOEntry* entry, u32 index, u32 group) {
+    if (entry->faultCount < GPOEntry::MAX_FAULTS) entry->faults[entry->faultCount++] = {group, index};
+}
+
+void GPOMgr::dump(const GPOEntry* entry, u32 n) {
+    if (n >= NUM_ENTRIES) return;
+    entries[n] = *entry;
+    kprintf("GPO Index Data\n ________________\nfaultCount: %d\ntrigger mode: %s\n", entry->faultCount,
+            entry->mode == GPO_MODE_OR ? "OR" : "AND");
+    for (u32 i = 0; i < entry->faultCount; ++i) kprintf("fault index: %d\n", entry->faults[i].index);
+}
+
+const GPOEntry* GPOMgr::getEntry(u32 n) { return n < NUM_ENTRIES ? &entries[n] : nullptr; }
+
+void GPOMgr::resetAll() {
+    for (GPOEntry& entry : entries) clearEntry(&entry);
+}
+
+void GPOMgr::resetEntry(u32 n) {
+    if (n < NUM_ENTRIES) clearEntry(&entries[n]);
+}
+
+void GPOMgr::clearStatuses() {
+    for (GPOEntry& entry : entries) clearStatus(&entry);
+}
+
+void GPOMgr::updateGPOCumulativeStatus(u32 n, bool active) {
+    if (n < NUM_ENTRIES)
+        orStatus(&entries[n], active);
+    else
+        kprintf("GPOMgr::%s(): gpo index %u undefined\n", __func__, n);
+}
+
+bool GPOMgr::getStatus(u32 n) { return n < NUM_ENTRIES && entryStatus(&entries[n]); }
+
+void GPOMgr::dumpStatus() {
+    kprintf("GPO: %04x %08x\n", 0, 0);  // the outputs that the table drives: none, as nothing evaluates it
+    kprintf("Latching Mode: %s   Exclusive Mode: %s \n", latchingMode ? "On" : "Off",
+            exclusiveMode ? "On" : "Off");
+}
+
+}  // namespace mv

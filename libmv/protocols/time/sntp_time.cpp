@@ -1,0 +1,89 @@
+#include "libmv/protocols/time/sntp_time.h"
+
+#include <optional>
+
+#include "lib/util/number.h"
+#include "zyk/critical.h"
+#include "zyk/kprintf.h"
+
+namespace mv {
+
+constexpr u64 LONGEST_STEP_S = 600;  // a longer one is a jump
+
+static bool filter_enabled, first_time = true;
+static std::optional<u64> jump_candidate;
+static u64 last_update;
+
+u64 sntp_timestamp() {
+    critical_section guard;
+    return frame_locked_clock;
+}
+
+u64 sntp_last_update() {
+    critical_section guard;
+    return last_update;
+}
+
+void sntp_get_time(s64* unix_time) { *unix_time = sntp_to_unix_time(sntp_timestamp()); }
+
+static void time_of_day(u64 timestamp, u32* hour, u32* minute, u32* second) {
+    const u32 seconds = u32(sntp_to_unix_time(timestamp));
+    *hour = seconds / 3600 % 24;
+    *minute = seconds / 60 % 60;
+    *second = seconds % 60;
+}
+
+void sntp_get_time_of_day(u32* hour, u32* minute, u32* second, u32* fraction) {
+    time_of_day(sntp_timestamp(), hour, minute, second);
+    *fraction = 0;
+}
+
+void sntp_print_time_of_day(u32 sntp_seconds) {
+    u32 hour, minute, second;
+    time_of_day(sntp_seconds * SNTP_SECOND, &hour, &minute, &second);
+    kprintf("sntp time: %d:%d:%d\n", hour, minute, second);
+}
+
+// ---- Changes
+
+void sntp_advance(u64 step) {
+    critical_section guard;
+    frame_locked_clock += step;
+}
+
+void sntp_apply_offset(s64 offset) {
+    critical_section guard;
+    last_update = frame_locked_clock += u64(offset);
+}
+
+void sntp_set_enabled(bool filter) { filter_enabled = filter; }
+
+// The shorter way round, for the seconds wrap.
+static u64 seconds_apart(u64 a, u64 b) { return min(a - b, b - a) / SNTP_SECOND; }
+
+// Takes the time unless the filter refuses it, and returns what there is to say about that.
+static const char* offer(u64 time) {
+    critical_section guard;
+    const char* message = nullptr;
+    if (filter_enabled && first_time) {
+        first_time = false;
+        message = "SNTP: time initialized";
+    } else if (filter_enabled && seconds_apart(time, frame_locked_clock) > LONGEST_STEP_S) {
+        if (!jump_candidate || seconds_apart(time, *jump_candidate) >= LONGEST_STEP_S) {
+            jump_candidate = time;
+            return "SNTP: time jitter detected!";
+        }
+        message = "SNTP: time jump applied";
+    }
+    jump_candidate.reset();
+    last_update = frame_locked_clock = time;
+    return message;
+}
+
+void sntp_apply_time(u32 sntp_seconds, u32 fraction) {
+    if (const char* message = offer(sntp_seconds * SNTP_SECOND + fraction)) puts(message);
+}
+
+void sntp_set_time(u64 unix_time) { sntp_apply_time(u32(unix_time + SECONDS_UNTIL_1970), 0); }
+
+}  // namespace mv
