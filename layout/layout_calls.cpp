@@ -3,7 +3,7 @@
 
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
-#include "layout/stand_ins.h"
+#include "layout/resources/image_manifest.h"
 
 namespace mv {
 

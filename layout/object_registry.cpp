@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/objects/analog_clock.h"
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/image_obj.h"
 #include "layout/objects/label_obj.h"
@@ -28,7 +29,7 @@ ObjectFactory* const factories[] = {
     &pool<VideoDisplay, 120>,
     &pool<RectObj, 256>,
     &pool<LabelObj, 800>,
-    nullptr,  // analog clocks
+    &pool<AnalogClock, 20>,
     &pool<ImageObj, 4>,
     &pool<LevelBar, 144>,
     &pool<SurSoundObj, 32>,

@@ -6,7 +6,7 @@
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
-#include "layout/stand_ins.h"
+#include "layout/resources/font_manager.h"
 #include "lib/util/trace.h"
 #include "libmv/protocols/names.h"
 #include "libvisout/profile.h"
@@ -75,9 +75,8 @@ void renderOutput(u32 output) {
 }
 
 static void announceChangedFonts() {
-    constexpr u32 FONT_SLOTS = 12, FOR_DISPLAYS = 1;
-    for (u32 slot = 0; slot < FONT_SLOTS; ++slot) {
-        if (!FontManager::takeChanged(slot, FOR_DISPLAYS)) continue;
+    for (u32 slot = 0; slot < FontManager::NUM_SLOTS; ++slot) {
+        if (!FontManager::takeChanged(slot, FontManager::FOR_DISPLAYS)) continue;
         LayoutEvent event = {LayoutEvent::FONT, slot, {}, {}};
         FontManager::getFontInfo(slot, event.before);
         std::memcpy(event.after, event.before, sizeof event.after);

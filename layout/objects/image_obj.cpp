@@ -1,7 +1,7 @@
 #include "layout/objects/image_obj.h"
 
 #include "layout/objects/drawing.h"
-#include "layout/stand_ins.h"
+#include "layout/resources/image_manifest.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

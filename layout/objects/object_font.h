@@ -1,7 +1,7 @@
 // The font of an object that names its face by a digest. It remembers the slot that it found last, since a
 // font that is replaced takes its digest away from there.
 #pragma once
-#include "layout/stand_ins.h"
+#include "layout/resources/font_manager.h"
 #include "lib/util/number.h"
 #include "libvisout/scene/layout_event.h"
 #include "libvisout/src/oxu/font.h"

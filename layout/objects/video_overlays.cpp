@@ -3,7 +3,7 @@
 
 #include "layout/objects/drawing.h"
 #include "layout/objects/video_display.h"
-#include "layout/stand_ins.h"
+#include "layout/resources/image_manifest.h"
 #include "lib/input/input_ip.h"
 #include "libvisout/src/text/text.h"
 #include "mpi/services/input_states.h"

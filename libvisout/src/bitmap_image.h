@@ -23,6 +23,20 @@ struct BitmapImage {
         header = h;
         return true;
     }
+
+    // All of that. It is empty after a failure.
+    bool read(const char* path) {
+        BitmapReader reader;
+        bitmap_header_t h;
+        if (readHeader(&reader, path, &h, true) == 0 && takeHeader(h) &&
+            readBitmap(&reader, path, surface) == 0)
+            return true;
+        clear();
+        return false;
+    }
+
+    void clear() { *this = BitmapImage(static_cast<Colour*>(surface.pixels), maxPixels); }
+    bool isEmpty() const { return surface.width == 0; }
 };
 
 }  // namespace mv

@@ -6,12 +6,15 @@
 #include "fs/flash/flash.h"
 #include "fs/media/file_sys_handler.h"
 #include "fs/media/ioxpt.h"
+#include "fs/media/media.h"
 #include "fs/settings/nvcfg.h"
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
+#include "layout/objects/analog_clock.h"
 #include "layout/renderer.h"
-#include "layout/stand_ins.h"
+#include "layout/resources/font_manager.h"
+#include "layout/resources/image_manifest.h"
 #include "lib/output/display_output.h"
 #include "lib/output/stand_ins.h"
 #include "lib/scale/tav_scaler_container.h"
@@ -127,6 +130,13 @@ static void check_fpgas() {
     assert_in("int init_main(void*)", fpga_type_check());
 }
 
+// Pictures, fonts and clock faces are read once. The threads that mount their card run only while this one
+// rests, and the slot may be empty.
+static void wait_for_compactflash() {
+    constexpr u32 LIMIT_MS = 2000, STEP_MS = 10;
+    for (u32 ms = 0; ms < LIMIT_MS && !media_first_mounted(); ms += STEP_MS) sleep_ms(STEP_MS);
+}
+
 static void font_system_init() {
     FontManager::loadFallbackFont("UTRG____.pfa");
     FontManager::init(25);
@@ -203,6 +213,7 @@ static constexpr start_step normal_steps[] = {
     // What the displays show
     {starting, "Visin Settings", visinit_init},
     {plain, "Initializing ASID Manager", [] { AsidMgr::instance().init(asid_space()); }},
+    own_text(wait_for_compactflash),
     {starting, "Image System", ImageManifest::init},
     {starting, "Font System", font_system_init},
     {starting, "Backgrounds", Background::allocBuffers},

@@ -1,0 +1,31 @@
+// The twelve fonts of on-screen text. A slot takes "cf:font_N.knt" if that has the digest written beside it,
+// and the fallback font otherwise. Slots count from 0, their files from 1. Any thread may call; what drawing
+// asks for is in oxu/font.h.
+#pragma once
+#include "libvisout/src/oxu/font.h"
+
+namespace mv::FontManager {
+
+constexpr u32 NUM_SLOTS = 12;
+
+// One of these comes before `init`.
+void loadFallbackFont(const char* name);  // from the flash archive
+void setFallbackFont(u32 length, const void* data);
+void init(int priority);  // of the thread "font"
+
+bool isLoaded(u32 slot);                    // with its own file
+bool getFontInfo(u32 slot, u8 digest[32]);  // false unless it is
+u16 findByDigest(const u8 digest[32]);      // an unknown one selects slot 0
+void dump();
+
+void ageGlyphCache(u32 ms);  // once a pass
+
+// ---- New files. Who writes a slot's files holds the slot, which keeps a reload waiting.
+bool procure(u32 slot);  // false: somebody has it
+void release(u32 slot);
+// -1: no such slot. It has no face until the thread has read the files, which then counts as a change.
+int reloadFont(u32 slot);
+enum : u32 { FOR_JSON_RPC, FOR_DISPLAYS, NUM_CHANGE_KINDS };
+bool takeChanged(u32 slot, u32 kind);
+
+}  // namespace mv::FontManager
