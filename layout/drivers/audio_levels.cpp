@@ -4,20 +4,17 @@
 
 namespace mv {
 
-// With its marks at the top, no part of the meter warns.
-static constexpr ChannelLevels SILENCE = {0, 0, 1, 1};
-
-ChannelLevels embeddedLevels(const input_status_t& status, u32 channel) {
+MeterValues embeddedLevels(const input_status_t& status, u32 channel) {
     constexpr float TOP = 65535;
-    if (channel / 2 >= std::size(status.meters)) return SILENCE;
+    if (channel / 2 >= std::size(status.meters)) return {};
     const audio_meter_status_t& pair = status.meters[channel / 2];
     return {pair.barA[channel % 2] / TOP, pair.barB[channel % 2] / TOP, pair.warnMark / TOP,
             pair.errorMark / TOP};
 }
 
-ChannelLevels dolbyLevels(const dolby_meter_status_t& stream, u32 channel) {
+MeterValues dolbyLevels(const dolby_meter_status_t& stream, u32 channel) {
     constexpr float TOP = 255;
-    if (channel >= std::size(stream.barA)) return SILENCE;
+    if (channel >= std::size(stream.barA)) return {};
     return {stream.barA[channel] / TOP, stream.barB[channel] / TOP, stream.warnMark / TOP,
             stream.errorMark / TOP};
 }

@@ -1,15 +1,12 @@
 // An input's sound as meters show it, from its status record. A channel that it does not have is silent.
 #pragma once
+#include "layout/objects/meter_bar.h"
 #include "libvisin/input_status.h"
 
 namespace mv {
 
-struct ChannelLevels {
-    float level, peak, warning, error;  // fractions of the full scale
-};
-
-ChannelLevels embeddedLevels(const input_status_t& status, u32 channel);
-ChannelLevels dolbyLevels(const dolby_meter_status_t& stream, u32 channel);
+MeterValues embeddedLevels(const input_status_t& status, u32 channel);
+MeterValues dolbyLevels(const dolby_meter_status_t& stream, u32 channel);
 
 u32 audioFaults(const input_status_t& status, u32 channel);  // a bit for each of AUDIO_FAULT_NAMES
 

@@ -1,5 +1,6 @@
 #include "layout/drivers/data_driver.h"
 
+#include "layout/drivers/pooled_driver.h"
 #include "zyk/libc/assert.h"
 
 namespace mv {
@@ -9,7 +10,14 @@ static u32 driverCount;
 
 static std::span<DataDriver* const> registered() { return {drivers, driverCount}; }
 
-void DataDriverMgr::registerAll() { driverCount = 0; }
+void DataDriverMgr::registerAll() {
+    driverCount = 0;
+    for (DataDriver* driver : {sysTimeDriver, globalTimeDriver, umdDataDriver, levelBarDemoDriver,
+                               levelBarPlinkDriver, statusDriver, inputNameDriver, ltcTimeDriver,
+                               triggerDriver, surSoundDriver, levelBarWsrDriver, sntpTimeDriver,
+                               dolbyMetadataDriver})
+        registerDriver(driver);
+}
 
 u32 DataDriverMgr::registerDriver(DataDriver* driver) {
     assert(driverCount < NUM_DRIVERS);
@@ -58,7 +66,7 @@ int DataDriverMgr::parseTime(TimeHms* time, const char* text) {
     constexpr char FORM[] = "00:00:00";
     for (u32 i = 0; i < sizeof FORM; ++i)
         if (FORM[i] == '0' ? text[i] < '0' || text[i] > '9' : text[i] != FORM[i]) return 0;
-    const auto number = [text](u32 at) { return u32(text[at] - '0') * 10 + u32(text[at + 1] - '0'); };
+    const auto number = [text](u32 at) { return (text[at] - '0') * 10 + (text[at + 1] - '0'); };
     *time = {number(0), number(3), number(6)};
     return 1;
 }

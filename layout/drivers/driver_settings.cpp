@@ -105,7 +105,7 @@ void LtcKeys::write(JsonWriter& writer) const {
 void GlobalTimerKeys::write(JsonWriter& writer) const { writer.writeUInt("gbl_timer_index", timer + 1); }
 
 TimeText::TimeText(const TimeHms& time) {
-    ksnprintf(text, sizeof text, "%02d:%02d:%02d", s32(time.hours), s32(time.minutes), s32(time.seconds));
+    ksnprintf(text, sizeof text, "%02d:%02d:%02d", time.hours, time.minutes, time.seconds);
 }
 
 void SntpKeys::write(JsonWriter& writer) const {

@@ -28,7 +28,7 @@ const char* dolbyFieldName(u32 bit);
 // ---- Groups of keys
 
 struct TimeHms {
-    u32 hours = 0, minutes = 0, seconds = 0, frames = 0;
+    s32 hours = 0, minutes = 0, seconds = 0, frames = 0;
     bool operator==(const TimeHms&) const = default;
 };
 

@@ -2,6 +2,7 @@
 // driver is a class derived from Binding, with its `step` and its `dump`, and one PooledDriver of that class.
 #pragma once
 #include <optional>
+#include <utility>
 
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"

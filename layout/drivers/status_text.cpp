@@ -4,7 +4,7 @@
 #include "layout/drivers/driver_settings.h"
 #include "lib/util/format.h"
 #include "lib/util/metadata/metadata_text.h"
-#include "lib/util/number.h"
+#include "lib/util/ustr.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/video_input.h"
 #include "sw/sdi/input_table.h"
@@ -24,16 +24,14 @@ struct Item {
 
     const visin::VideoInput& video() const { return *visin_input_table()->get(input); }
 
-    template <class Char>
-    bool chars(const Char* text, u32 most = StatusText::MAX_LENGTH) {
-        if (!text) return false;
-        for (out.length = 0; out.length < most && text[out.length]; ++out.length)
-            out.text[out.length] = std::make_unsigned_t<Char>(text[out.length]);
-        return true;
+    bool chars(const char* text) { return text && (out.setBytes(text), true); }
+    template <u32 N>
+    bool field(const char (&text)[N]) {
+        return out.setBytes(text, N), true;
     }
-    template <class Char, u32 N>
-    bool field(const Char (&text)[N]) {
-        return chars(text, min(N, StatusText::MAX_LENGTH));
+    template <u32 N>
+    bool field(const u32 (&codes)[N]) {
+        return out.set(codes, u32_array_length(codes, N)), true;
     }
 
     template <class Fill, class... A>

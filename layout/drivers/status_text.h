@@ -1,5 +1,6 @@
 // The items of an input's status that a label can show, each under the name that layouts have for it.
 #pragma once
+#include "layout/objects/short_text.h"
 #include "libvisin/input_status.h"
 
 namespace mv {
@@ -12,10 +13,7 @@ struct CodeLatch {
     u64 uptime = 0;  // when it came
 };
 
-struct StatusText {
-    static constexpr u32 MAX_LENGTH = 32;  // more is cut off
-    u32 length, text[MAX_LENGTH];
-};
+using StatusText = ShortText<32>;
 
 // False: the item has no text now, and the label is to keep its own. `input` is that of the status.
 bool statusText(u32 mode, u32 input, const input_status_t& status, CodeLatch& latch, StatusText& out);

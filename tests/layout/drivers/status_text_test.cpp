@@ -17,7 +17,7 @@ const std::string KEPT = "(the label keeps its text)";
 std::string text_of(const std::string& mode, const input_status_t& status, CodeLatch&& latch = {}) {
     StatusText item;
     if (!statusText(statusModeFromName(mode.c_str()), INPUT, status, latch, item)) return KEPT;
-    return {item.text, item.text + item.length};
+    return {item.codes, item.codes + item.length};
 }
 
 // Every field differs from its neighbours, and every text fills its place.

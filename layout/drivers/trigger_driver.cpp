@@ -1,0 +1,82 @@
+// "trigger": three lists of faults become the border of a window, the colour and text of a label, or a GPO.
+#include "layout/drivers/pooled_driver.h"
+#include "layout/objects/gpo_obj.h"
+#include "layout/objects/label_obj.h"
+#include "layout/objects/rect_obj.h"
+#include "libmv/protocols/gpo_mgr.h"
+
+namespace mv {
+
+namespace {
+
+struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
+    FaultTriggerState states[NUM_TRIGGER_LEVELS];
+
+    bool isTrue(u32 level) { return evaluateTrigger(states[level], settings.levels[level], video); }
+
+    u32 alarmLevel() {
+        u32 alarm = LEVEL_CRITICAL;
+        while (alarm != LEVEL_NORMAL && !isTrue(alarm - LEVEL_MINOR)) --alarm;
+        return alarm;
+    }
+
+    // The faults that stand take turns, as fast as the label takes their texts.
+    void queueNextFault(LabelObj& label, u32 level) {
+        if (label.getScrollMode() == SCROLL_STATIC || label.getNextText().length > 0) return;
+        const FaultTrigger& list = settings.levels[level];
+        FaultTriggerState& state = states[level];
+        do state.cursor = state.cursor + 1 < list.count ? state.cursor + 1 : 0;
+        while (!state.results[state.cursor]);  // a list that is true has one
+        char text[32];
+        faultText(text, sizeof text, list.entries[state.cursor], video);
+        label.setNextTextC(text);
+    }
+
+    void showOn(LabelObj& label) {
+        bool higher = false;
+        for (u32 level = NUM_TRIGGER_LEVELS; level-- > 0;) {
+            const bool on = isTrue(level);
+            label.setAlarm(level, on);
+            if (on && !std::exchange(higher, true)) queueNextFault(label, level);
+        }
+    }
+
+    void step() {
+        if (LabelObj* const label = objectAs<LabelObj>(node)) {
+            showOn(*label);
+        } else if (VideoDisplay* const window = objectAs<VideoDisplay>(node)) {
+            window->setPendingState(alarmLevel());
+        } else if (RectObj* const box = objectAs<RectObj>(node)) {
+            box->setAlarmLevel(alarmLevel());
+        } else if (const GPOObj* const gpo = objectAs<GPOObj>(node)) {
+            const bool on = isTrue(LEVEL_CRITICAL - LEVEL_MINOR);
+            gpo->isVirtual ? GPOMgr::setVgpoBit(gpo->gpoIndex, on) : GPOMgr::setGpoBit(gpo->gpoIndex, on);
+        }
+    }
+
+    void dump() const {
+        constexpr s32 NAME_COLUMNS = 9;
+        const auto orEmpty = [](const char* name) { return name ? name : ""; };
+        kprintf("object:         %d\n", node->id);
+        kprintf("video:          %d\n", settings.win);
+        for (u32 level = 0; level < NUM_TRIGGER_LEVELS; ++level) {
+            const char* const name = alarmLevelName(level);
+            const FaultTrigger& list = settings.levels[level];
+            kprintf("%s fault:%*s%d\n", name, NAME_COLUMNS - s32(std::strlen(name)), "", list.count);
+            for (const auto& [type, index] : list.inUse()) {
+                if (type == TRIGGER_VIDEO)
+                    kprintf("  [video %s(%d)]\n", orEmpty(faultKeyName(index)), index);
+                else
+                    kprintf("  [%s %d]\n", orEmpty(faultTypeName(type)), index);
+            }
+        }
+    }
+};
+
+constinit PooledDriver<TriggerBinding, 400> trigger;
+
+}  // namespace
+
+DataDriver* const triggerDriver = &trigger;
+
+}  // namespace mv

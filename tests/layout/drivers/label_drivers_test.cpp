@@ -1,0 +1,103 @@
+#include "libmv/protocols/names.h"
+#include "libmv/protocols/vgpi_store.h"
+#include "tests/layout/drivers/driver_test.h"
+
+namespace mv {
+namespace {
+
+TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
+    run([] {
+        DriverParams params;
+        params.protId = 12, params.segId = 1;
+        LabelObj* const label = bordered(bound<LabelObj>(DRIVER_UMD_DATA, params));
+        set_umd_text(12, 0, "first", 1 << 2);
+        const Colour borders[] = {Colour(0, 0, 0, A_MAX), Colour(255, 0, 0, A_MAX), Colour(0, 255, 0, A_MAX),
+                                  Colour(255, 255, 0, A_MAX)};
+        for (u32 code : {3, 2, 1, 0}) {
+            set_umd_text(12, 1, "  CAM 1  ", code << 2 | 0x33);
+            pass();
+            EXPECT_EQ(text(label), "CAM 1");
+            EXPECT_EQ(border_drawn(label), borders[code]);
+        }
+        label->setHorzAlign(ALIGN_PROTOCOL);
+        frame();
+        EXPECT_EQ(text(label), "  CAM 1  ");
+
+        // Without a record the text stays, and the lists still count.
+        params.levels[MAJOR] = list_of({vgpi(1)});
+        for (bool dynamic : {false, true}) {
+            params.dynamic = dynamic, params.protId = dynamic ? 11 : UMD_IDS;
+            bind(label, DRIVER_UMD_DATA, params);
+            vgpi_state_set(0, !dynamic);
+            pass();
+            EXPECT_EQ(text(label), "  CAM 1  ");
+            EXPECT_EQ(level_drawn(label), dynamic ? LEVEL_NORMAL : LEVEL_MAJOR);
+        }
+    });
+}
+
+TEST_F(DriverTest, ATallysValueIsTheAlarmOfItsLamp) {
+    run([] {
+        DriverParams params;
+        params.protId = 12, params.tallyIndex = 2;
+        LabelObj* const lamp = bordered(bound<LabelObj>(DRIVER_UMD_DATA, params));
+        lamp->setClass(CLASS_TALLY);
+        set_umd_text(12, 0, "not for lamps", 0);
+        set_umd_tally(12, 0, 4), set_umd_tally(12, 2, 4);
+        for (const auto& [value, level] : {std::pair{2, LEVEL_MINOR},
+                                           {1, LEVEL_NORMAL},
+                                           {3, LEVEL_MAJOR},
+                                           {4, LEVEL_CRITICAL},
+                                           {5, LEVEL_NORMAL}}) {
+            set_umd_tally(12, 1, value);
+            pass();
+            EXPECT_EQ(level_drawn(lamp), level) << value;
+        }
+        EXPECT_EQ(text(lamp), "");
+    });
+}
+
+TEST_F(DriverTest, NamesFollowTheWindowsInput) {
+    run([] {
+        VideoDisplay* const video = window(1, 0);
+        input_name_set(0, "Studio"), input_name_set(3, "Van");
+        names_set_umd_id(0, 1, 20), names_set_umd_id(3, 1, 23);
+        set_umd_text(20, 0, "ON AIR", 0), set_umd_text(23, 0, "NEXT", 0);
+        DriverParams params;
+        params.dynamic = true, params.protIdIdx = 1;
+        LabelObj* const labels[] = {bound<LabelObj>(DRIVER_UMD_DATA, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, (params.nameMode = NAME_SOURCE, params), video)};
+        labels[2]->setText("mine"), labels[2]->setTextOverride(true);
+        for (const auto& [input, texts] :
+             {std::pair{0, "ON AIR|Studio|mine||"}, {3, "NEXT|Van|mine||"}, {-1, "||mine||"}}) {
+            video->setSource(input, false);
+            frame();
+            std::string shown;
+            for (const LabelObj* label : labels) shown += text(label) + "|";
+            EXPECT_EQ(shown, texts);
+        }
+    });
+}
+
+TEST_F(DriverTest, AStatusLabelRemembersOnlyItsOwnCode) {
+    run([] {
+        VideoDisplay* const video = window(1, 0);
+        DriverParams params;
+        params.statusMode = statusModeFromName("naes_pc");
+        LabelObj* const label = bound<LabelObj>(DRIVER_STATUS, params, video);
+        for (bool anew : {false, true}) {
+            frame([](input_status_t& status) { status.naes = {60, 77, 1, 0}; });
+            frame();
+            EXPECT_EQ(text(label), "PC: 77 01/ 1/1995 00:01:00 S");
+            if (anew) bind(label, NO_DRIVER);  // it gets the same place of the pool again
+            bind(label, DRIVER_STATUS, params);
+            frame();
+            EXPECT_EQ(text(label), "PC:");
+        }
+    });
+}
+
+}  // namespace
+}  // namespace mv

@@ -1,0 +1,149 @@
+#include "layout/objects/gpo_obj.h"
+#include "layout/objects/rect_obj.h"
+#include "libmv/protocols/gpo_mgr.h"
+#include "libmv/protocols/names.h"
+#include "libmv/protocols/vgpi_store.h"
+#include "tests/layout/drivers/driver_test.h"
+#include "tests/support/fault_log.h"
+
+namespace mv {
+namespace {
+
+constexpr u32 LOSS = 2, FROZEN = 9, BLACK = 13;  // bits
+
+// Ids and bits are numbered apart, and each has its own table.
+TEST_F(DriverTest, AFaultsNameMeansTheBitThatTheInputSets) {
+    run([] {
+        const std::pair<const char*, visin_fault_id_t> faults[] = {
+            {"vid_loss", FAULT_VIDEO_LOSS},
+            {"vid_std_chg", FAULT_VIDEO_TYPE_CHANGE},
+            {"loss_of_t4", FAULT_CC_TEXT_LOSS[3]},
+            {"loss_of_service_16", FAULT_708_SERVICE_LOSS[15]},
+            {"smpte_afd_chg", FAULT_AFD_CHANGE},
+            {"macroblock_detected", FAULT_MACROBLOCKING},
+            {"scte104_gpi_6", FAULT_SCTE104_GPI[5]},
+            {"rctl_timecode_gpi_3", FAULT_TIMECODE_GPI[2]},
+            {"loss_of_amol_data", FAULT_AMOL_DATA_LOSS},
+            {"video_standard_mismatch", FAULT_VIDEO_TYPE_MISMATCH},
+            {"scte104_break_start", FAULT_SCTE104_EVENT[17]},
+            {"scte104_spl_cancel", FAULT_SCTE104_EVENT[16]},
+            {"aud_loss_g3_c2", FAULT_AUDIO_LOSS[9]},
+            {"aud_low_g2_c4", FAULT_AUDIO_TOO_QUIET[7]},
+            {"aud_high_g4_c4", FAULT_AUDIO_TOO_LOUD[15]},
+            {"comp_aud_loss_g4_c12", FAULT_NON_PCM_LOSS[6]},
+            {"aud_type_chg_g3_c34", FAULT_NON_PCM_CHANGE[5]},
+            {"aud_loud_over_9", FAULT_LOUDNESS_OVER[8]},
+            {"aud_loud_low_16", FAULT_LOUDNESS_SILENCE[15]},
+        };
+        for (const auto& [key, id] : faults) {
+            const u32 bit = u32(faultBit(faultKeyIndex(key)));
+            EXPECT_EQ(video_input(0).getFaultMgr().faultIdAt(bit / 32, bit % 32), id) << key;
+        }
+        for (u32 row = 0; row < NUM_FAULT_KEYS; ++row) EXPECT_EQ(faultIndexFromName(faultKeyName(row)), row);
+        EXPECT_EQ(faultIndexFromName("phaserev"), 3u);
+        EXPECT_EQ(faultIndexFromName("other"), 0u);
+    });
+}
+
+TEST_F(DriverTest, AListCombinesItsConditions) {
+    run([] {
+        VideoDisplay *const video = window(1, 0), *const empty = window(2, VideoDisplay::NO_SOURCE);
+        empty->setAudio(1);
+        for (u32 n : {0, 76, 4095}) vgpi_state_set(n, true);
+        names_set_vgpi_id(0, 0, 5), names_set_vgpi_id(0, 1, 77);
+        frame_with_faults({LOSS, BLACK});
+        const struct {
+            FaultTrigger list;
+            const VideoDisplay* video;
+            bool result;
+        } cases[] = {
+            {list_of({}, TRIGGER_AND), video, false},
+            {list_of({fault("vid_loss"), fault("vid_black")}, TRIGGER_AND), video, true},
+            {list_of({fault("vid_loss"), fault("vid_frozen")}, TRIGGER_AND), video, false},
+            {list_of({fault("vid_loss"), {TRIGGER_NONE, 0}}, TRIGGER_AND), video, false},
+            {list_of({fault("vid_frozen"), fault("vid_black")}), video, true},
+            {list_of({fault("vid_loss"), fault("aud_monit"), {TRIGGER_DYNAMIC_VGPI, 2}}), nullptr, false},
+            {list_of({fault("vid_loss"), {TRIGGER_DYNAMIC_VGPI, 2}}), empty, false},
+            {list_of({fault("aud_monit")}), empty, true},
+            {list_of({fault("aud_monit"), {TRIGGER_VIDEO, 200}}), video, false},
+            {list_of({vgpi(1), vgpi(4096)}, TRIGGER_AND), nullptr, true},
+            {list_of({vgpi(0), vgpi(2), vgpi(4097)}), nullptr, false},
+            {list_of({{TRIGGER_DYNAMIC_VGPI, 2}}), video, true},
+            {list_of({{TRIGGER_DYNAMIC_VGPI, 0}, {TRIGGER_DYNAMIC_VGPI, 1}, {TRIGGER_DYNAMIC_VGPI, 3}}), video, false},
+            {list_of({{TRIGGER_GPI, 1}, {TRIGGER_TALLY, 1}, {TRIGGER_AUDIO, 0}}), video, false},
+        };
+        for (const auto& c : cases) {
+            FaultTriggerState state;
+            EXPECT_EQ(evaluateTrigger(state, c.list, c.video), c.result) << &c - cases;
+        }
+    });
+}
+
+DriverParams three_levels() {
+    DriverParams params;
+    params.win = 1;
+    params.levels[MINOR] = list_of({fault("vid_frozen")});
+    params.levels[MAJOR] = list_of({fault("vid_black")});
+    params.levels[CRITICAL] = list_of({fault("vid_loss")});
+    return params;
+}
+
+TEST_F(DriverTest, TheHighestTrueListIsTheAlarm) {
+    run([] {
+        VideoDisplay* const video = bordered(window(1, 0));
+        bind(video, DRIVER_TRIGGER, three_levels());
+        const GraphicsNode* const objects[] = {
+            video,
+            bordered(bound<RectObj>(DRIVER_TRIGGER, three_levels(), nullptr, {400, 0, 90, 90})),
+            bordered(bound<LabelObj>(DRIVER_TRIGGER, three_levels(), nullptr, {500, 0, 90, 90})),
+            bordered(bound<LabelObj>(DRIVER_INPUT_NAME, three_levels(), nullptr, {600, 0, 90, 90})),
+        };
+        bound<GPOObj>(DRIVER_TRIGGER, three_levels())->gpoIndex = 2;
+        GPOObj* const vgpo = bound<GPOObj>(DRIVER_TRIGGER, three_levels());
+        vgpo->isVirtual = true, vgpo->gpoIndex = 5;
+
+        const std::pair<std::vector<u32>, u32> steps[] = {{{FROZEN, BLACK}, LEVEL_MAJOR},
+                                                          {{LOSS, FROZEN}, LEVEL_CRITICAL},
+                                                          {{FROZEN}, LEVEL_MINOR},
+                                                          {{}, LEVEL_NORMAL}};
+        for (const auto& [faults, level] : steps) {
+            frame_with_faults(faults);
+            draw();
+            for (const GraphicsNode* object : objects) EXPECT_EQ(level_drawn(object), level) << object->id;
+            EXPECT_EQ(GPOMgr::getGpoBits(), u32(level == LEVEL_CRITICAL) << 2);
+            EXPECT_EQ(GPOMgr::getVgpoBits(), u32(level == LEVEL_CRITICAL) << 5);
+        }
+    });
+}
+
+TEST_F(DriverTest, ALabelTellsTheFaultsOfItsHighestLevelInTurn) {
+    run([] {
+        window(1, 0);
+        names_set_vgpi_id(0, 2, 40), vgpi_state_set(39, true);
+        DriverParams params = three_levels();
+        params.levels[CRITICAL] = list_of({fault("vid_loss"), fault("vid_black"), {TRIGGER_DYNAMIC_VGPI, 3}});
+        LabelObj *const label = bound<LabelObj>(DRIVER_TRIGGER, params),
+                 *const still = bound<LabelObj>(DRIVER_TRIGGER, params);
+        label->setScrollMode(SCROLL_FLIP);
+        const auto turns = [=](int count, std::vector<u32> faults) {
+            std::string texts;
+            while (count--) {
+                frame_with_faults(faults), frame_with_faults(faults);  // the second finds a text waiting
+                label->promoteNextText();
+                texts += text(label) + ";";
+            }
+            return texts;
+        };
+        EXPECT_EQ(turns(4, {LOSS, BLACK, FROZEN}), "Video Black;VGPI 40;Loss of Video;Video Black;");
+        EXPECT_EQ(turns(3, {LOSS, FROZEN}), "VGPI 40;Loss of Video;VGPI 40;");
+        EXPECT_EQ(still->getNextText().length, 0u);
+
+        bind(label, DRIVER_TRIGGER, three_levels());  // its list now ends before the last one told
+        EXPECT_EQ(turns(2, {LOSS}), "Loss of Video;Loss of Video;");
+        EXPECT_EQ(turns(1, {FROZEN}), "Video Frozen;");
+        EXPECT_EQ(turns(1, {}), ";");
+    });
+}
+
+}  // namespace
+}  // namespace mv
