@@ -26,10 +26,12 @@ struct SurSoundBinding final : Binding<DRIVER_SUR_SOUND, SurSoundSettings> {
             display->setChannelValues(position, sound.level, sound.peak, sound.warn, sound.err);
         };
         if (const u32 stream = settings.dataSrc - DATA_SRC_DOLBY1; stream < std::size(status->dolbyMeters)) {
-            for (u32 i = 0; i < display->getChannels(); ++i) show(i, dolbyLevels(status->dolbyMeters[stream], i));
+            for (u32 i = 0; i < display->getChannels(); ++i)
+                show(i, dolbyLevels(status->dolbyMeters[stream], i));
             display->setProgramConfig(status->dolbyProgramConfig[stream], true);
         } else {
-            for (u32 i = 0; i < settings.channelCount; ++i) show(i, embeddedLevels(*status, settings.channels[i]));
+            for (u32 i = 0; i < settings.channelCount; ++i)
+                show(i, embeddedLevels(*status, settings.channels[i]));
         }
     }
 
@@ -49,7 +51,9 @@ struct DolbyMetadataBinding final : Binding<DRIVER_DOLBY_METADATA, DolbyMetadata
     }
     void step() {}  // see DolbyTable
 
-    void dump() const { kprintf("object: %d\nsource: %d\nfaults: %d\n", node->id, settings.win, settings.fields); }
+    void dump() const {
+        kprintf("object: %d\nsource: %d\nfaults: %d\n", node->id, settings.win, settings.fields);
+    }
 };
 
 constinit PooledDriver<SurSoundBinding, 128> surSound;

@@ -12,10 +12,10 @@ static std::span<DataDriver* const> registered() { return {drivers, driverCount}
 
 void DataDriverMgr::registerAll() {
     driverCount = 0;
-    for (DataDriver* driver : {sysTimeDriver, globalTimeDriver, umdDataDriver, levelBarDemoDriver,
-                               levelBarPlinkDriver, statusDriver, inputNameDriver, ltcTimeDriver,
-                               triggerDriver, surSoundDriver, levelBarWsrDriver, sntpTimeDriver,
-                               dolbyMetadataDriver})
+    for (DataDriver* driver :
+         {sysTimeDriver, globalTimeDriver, umdDataDriver, levelBarDemoDriver, levelBarPlinkDriver,
+          statusDriver, inputNameDriver, ltcTimeDriver, triggerDriver, surSoundDriver, levelBarWsrDriver,
+          sntpTimeDriver, dolbyMetadataDriver})
         registerDriver(driver);
 }
 

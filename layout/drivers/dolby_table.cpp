@@ -36,7 +36,8 @@ void DolbyTable::fill(TableObj& table, u32 fields, const dolby_metadata_status_t
         if (!(fields >> bit & 1)) continue;
         table.setCellText(0, row, dolby_fields[bit].label);
         for (u32 n = 0; n < PROGRAMS; ++n)
-            table.setCellText(1 + n, row, n < count && _programs[n] ? dolby_fields[bit].text(*_programs[n]) : "");
+            table.setCellText(1 + n, row,
+                              n < count && _programs[n] ? dolby_fields[bit].text(*_programs[n]) : "");
         ++row;
     }
     emptyRowsFrom(table, row);

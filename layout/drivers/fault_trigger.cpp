@@ -23,10 +23,14 @@ static bool isVgpiOn(u32 number) { return vgpi_state_get(number - 1) == 1; }
 
 static bool isTrue(const FaultTrigger::Entry& entry, const VideoDisplay* video) {
     switch (entry.type) {
-        case TRIGGER_VIDEO: return video && hasVideoFault(*video, entry.index);
-        case TRIGGER_VGPI: return isVgpiOn(entry.index);
-        case TRIGGER_DYNAMIC_VGPI: return isVgpiOn(vgpiOfInput(video, entry.index));
-        default: return false;
+        case TRIGGER_VIDEO:
+            return video && hasVideoFault(*video, entry.index);
+        case TRIGGER_VGPI:
+            return isVgpiOn(entry.index);
+        case TRIGGER_DYNAMIC_VGPI:
+            return isVgpiOn(vgpiOfInput(video, entry.index));
+        default:
+            return false;
     }
 }
 
@@ -38,12 +42,21 @@ bool evaluateTrigger(FaultTriggerState& state, const FaultTrigger& trigger, cons
 
 void faultText(char* buffer, u32 size, const FaultTrigger::Entry& entry, const VideoDisplay* video) {
     switch (entry.type) {
-        case TRIGGER_VIDEO: strrcpy(buffer, faultDisplayName(entry.index), size); break;
+        case TRIGGER_VIDEO:
+            strrcpy(buffer, faultDisplayName(entry.index), size);
+            break;
         case TRIGGER_VGPI:
-        case TRIGGER_GPI: ksnprintf(buffer, size, "VGPI %d", entry.index); break;
-        case TRIGGER_TALLY: ksnprintf(buffer, size, "Tally %d", entry.index); break;
-        case TRIGGER_DYNAMIC_VGPI: ksnprintf(buffer, size, "VGPI %d", vgpiOfInput(video, entry.index)); break;
-        default: strrcpy(buffer, "unknown", size);
+        case TRIGGER_GPI:
+            ksnprintf(buffer, size, "VGPI %d", entry.index);
+            break;
+        case TRIGGER_TALLY:
+            ksnprintf(buffer, size, "Tally %d", entry.index);
+            break;
+        case TRIGGER_DYNAMIC_VGPI:
+            ksnprintf(buffer, size, "VGPI %d", vgpiOfInput(video, entry.index));
+            break;
+        default:
+            strrcpy(buffer, "unknown", size);
     }
 }
 

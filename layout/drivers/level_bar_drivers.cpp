@@ -111,8 +111,8 @@ struct LevelBarWsrBinding final : BarBinding<DRIVER_LVL_BAR_WSR, LevelBarWsrSett
         for (u32 i = 0; meter && i < settings.channelCount; ++i) {
             const u32 source = settings.index, field = settings.channels[i];
             const WsrValue value = source < WSR_MAX_SOURCES && field < WSR_CHANNELS
-                                          ? values[wsr_field_key(source, field)]
-                                          : WsrValue{RANGE_DB, RANGE_DB, 0};
+                                       ? values[wsr_field_key(source, field)]
+                                       : WsrValue{RANGE_DB, RANGE_DB, 0};
             meter->setLevel(i, height(value.rms), height(value.peak));
             meter->setChannelState(i, LevelBar::STATE_NONE);
         }

@@ -1,4 +1,5 @@
-// Names and tallies on labels: "umd_data" from the under-monitor displays, "input_name" from the inputs' names.
+// Names and tallies on labels: "umd_data" from the under-monitor displays, "input_name" from the inputs'
+// names.
 #include "layout/drivers/pooled_driver.h"
 #include "layout/objects/label_obj.h"
 #include "lib/util/ustr.h"
@@ -13,7 +14,8 @@ namespace {
 void showAlarms(LabelObj& label, const AlarmKeys& alarms, const VideoDisplay* video, u32 lit = LEVEL_NORMAL) {
     FaultTriggerState unused;
     for (u32 level = 0; level < NUM_TRIGGER_LEVELS; ++level)
-        label.setAlarm(level, lit == LEVEL_MINOR + level || evaluateTrigger(unused, alarms.levels[level], video));
+        label.setAlarm(level,
+                       lit == LEVEL_MINOR + level || evaluateTrigger(unused, alarms.levels[level], video));
 }
 
 void dumpAlarms(const AlarmKeys& alarms, s32 columns) {
@@ -39,8 +41,8 @@ struct UmdDataBinding final : Binding<DRIVER_UMD_DATA, UmdDataSettings> {
 
     void showSegment(LabelObj& label, const UmdRecord& record) const {
         constexpr u32 JUSTIFY_UNSET = 3;
-        constexpr Colour TEXT_TALLIES[] = {Colour(0, 0, 0, 0), Colour(255, 0, 0, A_MAX), Colour(0, 255, 0, A_MAX),
-                                           Colour(255, 255, 0, A_MAX)};
+        constexpr Colour TEXT_TALLIES[] = {Colour(0, 0, 0, 0), Colour(255, 0, 0, A_MAX),
+                                           Colour(0, 255, 0, A_MAX), Colour(255, 255, 0, A_MAX)};
         const u32 segment = min(settings.segId, UMD_LINES - 1);
         const u32* text = record.line(segment);
         u32 trimmed[UMD_LINE_CELLS];

@@ -17,16 +17,18 @@ bool isSntpTimeEnabled() { return sntpEnabled; }
 namespace {
 
 s64 secondsOf(const TimeHms& time) { return (s64(time.hours) * 60 + time.minutes) * 60 + time.seconds; }
-TimeHms timeOfDay(u64 seconds) { return {s32(seconds / 3600 % 24), s32(seconds / 60 % 60), s32(seconds % 60)}; }
+TimeHms timeOfDay(u64 seconds) {
+    return {s32(seconds / 3600 % 24), s32(seconds / 60 % 60), s32(seconds % 60)};
+}
 
 template <driver_type_t DRIVER, class Settings>
 struct TimeBinding : Binding<DRIVER, Settings> {
     static inline s64 now;  // seconds since 1900, the same for all of a pass
     static bool beginPass(u32) {
- sntp_get_time(&now);
- now += SECONDS_UNTIL_1970;
- return true;
-}
+        sntp_get_time(&now);
+        now += SECONDS_UNTIL_1970;
+        return true;
+    }
 
     void show(const TimeHms& time, const char* text = nullptr) const {
         if (LabelObj* const label = objectAs<LabelObj>(this->node))
@@ -126,7 +128,8 @@ class SntpTimeBinding final : public TimeBinding<DRIVER_SNTP_TIME, SntpTimeSetti
     TimeHms stepTimer() {
         const bool start = rises(settings.startTrig, _timer.lastStart);
         const bool stop = rises(settings.stopTrig, _timer.lastStop);
-        if (rises(settings.resetTrig, _timer.lastReset)) _timer.reference = now, _timer.value = settings.startTime;
+        if (rises(settings.resetTrig, _timer.lastReset))
+            _timer.reference = now, _timer.value = settings.startTime;
         if (stop)
             _timer.running = false;
         else if (start && !_timer.running)

@@ -19,15 +19,18 @@ DriverParams following(u32 win) {
 TEST_F(DriverTest, TheConsoleListsDriversAndTheirObjects) {
     run([] {
         std::string names;
-        for (u32 i = 0; i < DataDriverMgr::getDriverCount(); ++i) (names += DataDriverMgr::getDriverName(i)) += " ";
-        EXPECT_EQ(names,
-                  "sys_time global_time umd_data level_bar level_bar_plink status input_name ltc_time trigger "
-                  "sur_sound level_bar_wsr sntp_time dolby_metadata ");
+        for (u32 i = 0; i < DataDriverMgr::getDriverCount(); ++i)
+            (names += DataDriverMgr::getDriverName(i)) += " ";
+        EXPECT_EQ(
+            names,
+            "sys_time global_time umd_data level_bar level_bar_plink status input_name ltc_time trigger "
+            "sur_sound level_bar_wsr sntp_time dolby_metadata ");
 
         for (int n = 0; n < 3; ++n) bound<LabelObj>(DRIVER_SYS_TIME);
         LayoutMgr::deleteObject(0, 1000);
         DriverParams params = following(7);
-        params.levels[MAJOR] = list_of({fault("vid_black"), {TRIGGER_VIDEO, 200}, vgpi(4), {TRIGGER_NONE, 1}});
+        params.levels[MAJOR] =
+            list_of({fault("vid_black"), {TRIGGER_VIDEO, 200}, vgpi(4), {TRIGGER_NONE, 1}});
         bound<RectObj>(DRIVER_TRIGGER, params);
         bound<LabelObj>(DRIVER_INPUT_NAME, params);
 
@@ -37,9 +40,7 @@ TEST_F(DriverTest, TheConsoleListsDriversAndTheirObjects) {
         DataDriverMgr::dumpDriverObject(8, 0);
         DataDriverMgr::dumpDriverObject(6, 0);
         sleep_ms(100);
-        std::string text = console();
-        std::erase(text, '\r');
-        EXPECT_EQ(text,
+        EXPECT_EQ(lines(),
                   " Index | Object\n-------|--------\n     0 | 1002\n     1 | 1001\n"
                   "object:         1003\nvideo:          7\nminor fault:    0\nmajor fault:    4\n"
                   "  [video vid_black(3)]\n  [video (200)]\n  [vgpi 4]\n  [ 1]\ncritical fault: 0\n"
@@ -68,7 +69,8 @@ TEST_F(DriverTest, BindingsGoWithTheirWindowOrDisplay) {
         std::vector<LabelObj*> labels;
         for (u32 driver : FOLLOWERS)
             for (u32 win : {1, 1, 2}) labels.push_back(bound<LabelObj>(driver, following(win)));
-        LabelObj* const elsewhere = bound<LabelObj>(DRIVER_STATUS, following(1), LayoutMgr::getDisplayRoot(1));
+        LabelObj* const elsewhere =
+            bound<LabelObj>(DRIVER_STATUS, following(1), LayoutMgr::getDisplayRoot(1));
         window(1, 0), window(2, 1);  // after those that name them
         DataDriverMgr::validateAll();
 
@@ -89,7 +91,8 @@ TEST_F(DriverTest, ABindingFollowsTheWindowThatItNamesOrLiesIn) {
         RectObj* const panel = add<RectObj>(3, {0, 0, 300, 150}, window(1, 0));
         window(2, 1, {320, 0, 320, 180});
         LabelObj* const label = bound<LabelObj>(DRIVER_INPUT_NAME, {}, panel);
-        for (const auto& [win, name] : {std::pair{0, "around"}, {2, "named"}, {99, "around"}, {3, "nothing"}}) {
+        for (const auto& [win, name] :
+             {std::pair{0, "around"}, {2, "named"}, {99, "around"}, {3, "nothing"}}) {
             label->setText("nothing");
             bind(label, DRIVER_INPUT_NAME, following(win));
             frame();
@@ -123,7 +126,8 @@ TEST_F(DriverTest, EveryDriverBearsEveryObjectAndWildNumbers) {
             DriverParams params = with_channels(std::vector<u16>(wild ? 16 : 0, u16(wild)), following(1));
             params.index = params.timer = params.protId = params.tallyIndex = params.fields = wild;
             params.dataSrc = params.ssMode = params.statusMode = params.timeMode = params.nameMode = wild;
-            for (u32 type = 0; type <= TRIGGER_NONE; ++type) params.levels[MINOR].entries[type] = {type, wild};
+            for (u32 type = 0; type <= TRIGGER_NONE; ++type)
+                params.levels[MINOR].entries[type] = {type, wild};
             params.levels[MINOR].count = TRIGGER_NONE + 1;
             for (u32 type = OBJECT_VIDEO; type <= OBJECT_GPO; ++type) {
                 GraphicsNode* const object = LayoutMgr::createObject(type, ++id, 0, nullptr);
@@ -133,7 +137,8 @@ TEST_F(DriverTest, EveryDriverBearsEveryObjectAndWildNumbers) {
                     bind(object, driver, params);
                     pass();
                     written([&](JsonWriter& writer) { object->binding->getProps()->writeJson(writer); });
-                    for (u32 index = 0; index < NUM_DRIVERS; ++index) DataDriverMgr::dumpDriverObject(index, 0);
+                    for (u32 index = 0; index < NUM_DRIVERS; ++index)
+                        DataDriverMgr::dumpDriverObject(index, 0);
                 }
                 EXPECT_EQ(LayoutMgr::deleteObject(0, id), 0);
             }
@@ -149,10 +154,12 @@ TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
         p.timeMode = TIME_12_HOUR, p.timeOffset = {5, 30, 0}, p.ahead = true;
         p.startTime = {0, 1, 0}, p.stopTime = {0, 0, 5}, p.stopTrig = list_of({vgpi(9)});
         p.nameMode = NAME_DESTINATION, p.namesetId[0] = 'x';
-        p.statusMode = statusModeFromName("tsid"), p.dataSrc = DATA_SRC_DOLBY2, p.ssMode = ssModeFromName("L+R");
+        p.statusMode = statusModeFromName("tsid"), p.dataSrc = DATA_SRC_DOLBY2,
+        p.ssMode = ssModeFromName("L+R");
         p.fields = 1 << dolbyFieldFromName("dial_norm") | 1 << dolbyFieldFromName("program");
         p.hasLabels = true, p.labels[0] = {2, {'L', 0xE9}};
-        p.levels[MAJOR] = list_of({{TRIGGER_AUDIO, 4}, fault("vid_loss"), {TRIGGER_VIDEO, 200}, {TRIGGER_AUDIO, 0}});
+        p.levels[MAJOR] =
+            list_of({{TRIGGER_AUDIO, 4}, fault("vid_loss"), {TRIGGER_VIDEO, 200}, {TRIGGER_AUDIO, 0}});
         DriverParams timer = p, bare;
         timer.timeMode = TIME_COUNT_DOWN;
         bare.statusMode = statusModeFromName("?"), bare.ssMode = ssModeFromName("?");
@@ -161,7 +168,8 @@ TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
         const std::string lists = "'minor':" + none +
                                   ",'major':{'trig_mode':'or','faults':[{'type':'audio','index':4},"
                                   "{'type':'video','index':'vid_loss'},{'type':'video','index':''},"
-                                  "{'type':'audio','index':0}]},'critical':" + none;
+                                  "{'type':'audio','index':0}]},'critical':" +
+                                  none;
         const std::string no_lists = "'minor':" + none + ",'major':" + none + ",'critical':" + none;
         const struct {
             const char* type;
@@ -176,7 +184,8 @@ TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
              ",'time_mode':'count_down','start_time':'00:01:00','stop_time':'00:00:05','start_trig':" + none +
                  ",'stop_trig':{'trig_mode':'or','faults':[{'type':'vgpi','index':9}]},'reset_trig':" + none +
                  ",'auto_reset':false"},
-            {"umd_data", p, ",'win':7,'dynamic':true,'prot_id':12,'prot_id_idx':2,'seg_id':1,'tally_index':4," + lists},
+            {"umd_data", p,
+             ",'win':7,'dynamic':true,'prot_id':12,'prot_id_idx':2,'seg_id':1,'tally_index':4," + lists},
             {"umd_data", bare, ",'dynamic':false,'prot_id':0,'prot_id_idx':1,'tally_index':0," + no_lists},
             {"input_name", p, ",'win':7,'name_mode':'destination','nameset_id':'x'," + lists},
             {"input_name", bare, ",'name_mode':'input'," + no_lists},
@@ -186,7 +195,8 @@ TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
             {"lvl_bar_demo", p, "," + channels},
             {"lvl_bar_plink", p,
              ",'win':7,'major':{'trig_mode':'or','faults':[{'type':'audio','index':'audioloss'},"
-             "{'type':'audio','index':'mono'}]}," + channels + ",'labels':['Lé','']"},
+             "{'type':'audio','index':'mono'}]}," +
+                 channels + ",'labels':['Lé','']"},
             {"lvl_bar_plink", bare, ",'channels':[]"},
             {"lvl_bar_wsr", p, ",'index':1," + channels + ",'labels':['Lé','']"},
             {"sur_sound", p, ",'win':7,'data_src':'dolby2','ss_mode':'L+R'," + channels},

@@ -71,7 +71,8 @@ class DriverTest : public LayoutTest {
         return object;
     }
 
-    // The drivers' part of a pass. Input 0 has an empty status but for what is said; the others have their own.
+    // The drivers' part of a pass. Input 0 has an empty status but for what is said; the others have their
+    // own.
     static void frame(const std::function<void(input_status_t&)>& say = [](input_status_t&) {}) {
         prot_umd_input_states_build();
         if (auto* const status = const_cast<input_status_t*>(umd_input_state(0))) say(*status = {});

@@ -65,10 +65,11 @@ TEST_F(DriverTest, NamesFollowTheWindowsInput) {
         set_umd_text(20, 0, "ON AIR", 0), set_umd_text(23, 0, "NEXT", 0);
         DriverParams params;
         params.dynamic = true, params.protIdIdx = 1;
-        LabelObj* const labels[] = {bound<LabelObj>(DRIVER_UMD_DATA, params, video),
-                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
-                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
-                                    bound<LabelObj>(DRIVER_INPUT_NAME, (params.nameMode = NAME_SOURCE, params), video)};
+        LabelObj* const labels[] = {
+            bound<LabelObj>(DRIVER_UMD_DATA, params, video),
+            bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+            bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+            bound<LabelObj>(DRIVER_INPUT_NAME, (params.nameMode = NAME_SOURCE, params), video)};
         labels[2]->setText("mine"), labels[2]->setTextOverride(true);
         for (const auto& [input, texts] :
              {std::pair{0, "ON AIR|Studio|mine||"}, {3, "NEXT|Van|mine||"}, {-1, "||mine||"}}) {

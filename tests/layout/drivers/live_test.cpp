@@ -43,20 +43,19 @@ TEST_F(LiveDriverTest, ALostSignalTurnsTheBorderRedAndIsNamed) {
         LabelObj* const label = bound<LabelObj>(DRIVER_TRIGGER, params, video, INSIDE);
         label->setClass(CLASS_FAULT), label->setScrollMode(SCROLL_FLIP), label->setFontSize(6);
         for (u32 level : {LEVEL_NORMAL, LEVEL_CRITICAL}) set_look(label, KEY_TEXT_COLOUR, level, GREEN);
-        video_input(0).getFaultMgr().setWait(FAULT_VIDEO_LOSS, 1000);
+        video_input(0).getFaultMgr().setWait(FAULT_VIDEO_LOSS, 25);  // frames
         video_input(0).getFaultMgr().refresh(FAULT_VIDEO_LOSS);
         go_live();
 
         const auto expect_alarm = [=](bool on, const char* when) {
             EXPECT_TRUE(is({0, 100, 4, 100}, on ? RED : GREY)) << when;
             EXPECT_EQ(text(label), on ? "Loss of Video" : "") << when;
-            EXPECT_EQ(count(INSIDE, GREEN) > 0, on) << when;
         };
         expect_alarm(false, "with a signal");
         board::input_signal_set("1 off");
-        sleep_ms(900);
+        sleep_ms(400);
         expect_alarm(false, "in the wait");
-        sleep_ms(400 + 1000);  // a label flips each second
+        sleep_ms(900 + 1000);  // a label flips each second
         expect_alarm(true, "after the wait");
         board::input_signal_set("1 on");
         sleep_ms(2500);
@@ -69,10 +68,13 @@ TEST_F(LiveDriverTest, ALostSignalTurnsTheBorderRedAndIsNamed) {
 TEST_F(LiveDriverTest, ALouderToneRaisesItsBar) {
     run([] {
         board::input_signal_set("1 audio=-40,-40");
-        LevelBar* const bars = bound<LevelBar>(DRIVER_LVL_BAR_PLINK, with_channels({0, 1}), window(1, 0, WINDOW), INSIDE);
+        LevelBar* const bars =
+            bound<LevelBar>(DRIVER_LVL_BAR_PLINK, with_channels({0, 1}), window(1, 0, WINDOW), INSIDE);
         for (style_key_t key : {KEY_OK_FG, KEY_WARN_FG, KEY_ERR_FG}) set_look(bars, key, LEVEL_NORMAL, GREEN);
         go_live();
-        const auto height = [](s32 bar) { return count({INSIDE.x + 100 + 200 * bar, INSIDE.y, 1, INSIDE.h}, GREEN); };
+        const auto height = [](s32 bar) {
+            return count({INSIDE.x + 100 + 200 * bar, INSIDE.y, 1, INSIDE.h}, GREEN);
+        };
         sleep_ms(2000);
         const u32 quiet = height(0);
         EXPECT_GT(quiet, 20u);

@@ -14,14 +14,16 @@ namespace {
 // Level, peak, warning and error in percent.
 using Percent = std::array<long, 4>;
 Percent percent(const MeterValues& v) {
-    return {std::lround(v.level * 100), std::lround(v.peak * 100), std::lround(v.warn * 100), std::lround(v.err * 100)};
+    return {std::lround(v.level * 100), std::lround(v.peak * 100), std::lround(v.warn * 100),
+            std::lround(v.err * 100)};
 }
 
 // Channel n has the level n % and a peak 20 % above; the marks of pair n are at 60 + n and 80 + n %.
 void sound(input_status_t& status) {
     const auto of = [](u32 percent) { return u16(percent * 65535 / 100); };
     for (u32 n = 0; n < 8; ++n)
-        status.meters[n] = {0, of(80 + n), of(60 + n), {}, {of(2 * n), of(2 * n + 1)}, {of(2 * n + 20), of(2 * n + 21)}};
+        status.meters[n] = {
+            0, of(80 + n), of(60 + n), {}, {of(2 * n), of(2 * n + 1)}, {of(2 * n + 20), of(2 * n + 21)}};
     status.phases[0] = {255, {65535, 65535}};  // where a ninth pair would be
 }
 
@@ -40,7 +42,8 @@ TEST_F(DriverTest, BarsShowTheirChannelsOfTheInput) {
 
         const auto states = [=](std::vector<u32> faults) {
             frame_with_faults(faults);
-            return std::vector{bars->getChannel(0).state, bars->getChannel(1).state, bars->getChannel(2).state};
+            return std::vector{bars->getChannel(0).state, bars->getChannel(1).state,
+                               bars->getChannel(2).state};
         };
         EXPECT_EQ(states({51, 35, 134, 136}), (std::vector<u32>{CRITICAL, MINOR, LevelBar::STATE_NONE}));
         EXPECT_EQ(states({50, 52, 167}), std::vector<u32>(3, LevelBar::STATE_NONE));
@@ -57,11 +60,11 @@ TEST(AudioFaults, BelongToAChannelOrToItsPair) {
         u32 bit;
         const char* name;
         u32 channels;  // a bit for each
-    } cases[] = {{39, "audioloss", 1 << 7}, {128, "audioloss", 1 << 8}, {41, "tooquiet", 1 << 1},
-                 {143, "tooquiet", 1 << 15}, {51, "tooloud", 1 << 3},   {146, "tooloud", 1 << 10},
-                 {57, "phaserev", 3 << 2},  {152, "phaserev", 3 << 8},  {63, "mono", 3 << 6},
-                 {159, "mono", 3 << 14},    {64, "comprloss", 3},       {122, "comprloss", 3 << 10},
-                 {171, "loudover", 1 << 7}, {172, "loudlow", 1},        {235, "loudover", 0}};
+    } cases[] = {{39, "audioloss", 1 << 7},  {128, "audioloss", 1 << 8}, {41, "tooquiet", 1 << 1},
+                 {143, "tooquiet", 1 << 15}, {51, "tooloud", 1 << 3},    {146, "tooloud", 1 << 10},
+                 {57, "phaserev", 3 << 2},   {152, "phaserev", 3 << 8},  {63, "mono", 3 << 6},
+                 {159, "mono", 3 << 14},     {64, "comprloss", 3},       {122, "comprloss", 3 << 10},
+                 {171, "loudover", 1 << 7},  {172, "loudlow", 1},        {235, "loudover", 0}};
     for (const auto& [bit, name, channels] : cases) {
         input_status_t status = {};
         status.faults.setBit(bit / 32, bit % 32, true);
@@ -111,8 +114,8 @@ TEST_F(DriverTest, DemoBarsMoveByTheClockNotByThePasses) {
 
 TEST_F(DriverTest, SurroundShowsChannelsOrADolbyStream) {
     run([] {
-        SurSoundObj* const display =
-            bound<SurSoundObj>(DRIVER_SUR_SOUND, with_channels({1, 0, 16, 3, 4, 5, 6, 15, 8, 9}), window(1, 0));
+        SurSoundObj* const display = bound<SurSoundObj>(
+            DRIVER_SUR_SOUND, with_channels({1, 0, 16, 3, 4, 5, 6, 15, 8, 9}), window(1, 0));
         frame(sound);
         EXPECT_EQ(percent(display->getChannelValues(0)), (Percent{1, 21, 60, 80}));
         EXPECT_EQ(display->getChannelValues(2), MeterValues{});
@@ -148,14 +151,16 @@ TEST_F(DriverTest, TheDolbyTableCollectsOneProgrammeAfterTheOther) {
         };
         DolbyTable filler;
         const auto carry = [&](u8 programs, u8 number, u32 fields) {
-            filler.fill(*table, fields, {programs, 0, {}, 0x80 | 19, 3, {u8(number << 3)}});
+            filler.fill(*table, fields, {programs, 0, {}, 0x80 | 19, 3, {u8((number - 1) << 3)}});
         };
         carry(0x12, 7, 0b1001);
         EXPECT_EQ(row(0), "Prog Conf|2+2||Frame Rate|25Hz|");
         EXPECT_EQ(row(2), "Program||7|||");
         EXPECT_TRUE(row(3).starts_with("Dial Norm||")) << row(3);
         carry(0x02, 6, 1), carry(0x22, 5, 1), carry(0xF2, 4, 1);
-        EXPECT_EQ(row(2) + row(3), "Program|6|7|||" "|||||");
+        EXPECT_EQ(row(2) + row(3),
+                  "Program|6|7|||"
+                  "|||||");
         carry(0, 0, 1);
         EXPECT_EQ(row(0) + row(2), "||||||||||");
         carry(0x02, 6, 1);

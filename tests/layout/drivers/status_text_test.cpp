@@ -86,7 +86,7 @@ TEST_F(InputsTest, EachStatusModeShowsItsOwnField) {
         };
         for (const char* mode : {"src_id", "amol_1_min", "amol_2_min", "amol_1_max", "amol_2_max"})
             expected[mode] = KEPT;
-        const char* const types[] = {"AC3",      "Time Stamp", "Reserved",        "MPEG1 L1",
+        const char* const types[] = {"AC3",        "Time Stamp",      "Reserved", "MPEG1 L1",
                                      "MPEG1 L2/3", "MPEG2+Extension", "MPEG2 L1", "MPEG2 L2/3"};
         for (int n = 0; n < 8; ++n) {
             using std::to_string;
@@ -103,7 +103,8 @@ TEST_F(InputsTest, EachStatusModeShowsItsOwnField) {
 
         status.tsid = 0, status.videoStandard = 500, status.wssAfd[0] = 16;
         EXPECT_EQ(text_of("tsid", status), "");
-        for (const char* mode : {"vid_std", "wss_afd_1", "no such mode"}) EXPECT_EQ(text_of(mode, status), KEPT);
+        for (const char* mode : {"vid_std", "wss_afd_1", "no such mode"})
+            EXPECT_EQ(text_of(mode, status), KEPT);
     });
 }
 

@@ -1,3 +1,4 @@
+#include "layout/objects/analog_clock.h"
 #include "lib/util/bytes.h"
 #include "libmv/protocols/time/global_timers.h"
 #include "libmv/protocols/time/ltc.h"
@@ -45,8 +46,17 @@ TEST_F(DriverTest, ClocksShowTheTimeOfDay) {
             bind(label, c.driver, c.params);
             EXPECT_EQ(shown_at(c.now, label), c.text) << &c - cases;
         }
+
+        const AnalogClock* const clock = bound<AnalogClock>(DRIVER_SNTP_TIME);
+        const auto hands = [=] {
+            return std::vector{clock->getAngle(AnalogClock::HOUR), clock->getAngle(AnalogClock::MINUTE),
+                               clock->getAngle(AnalogClock::SECOND)};
+        };
+        shown_at(MIDNIGHT + 15 * HOUR + 30 * 60 + 45, label);
+        EXPECT_EQ(hands(), (std::vector<float>{105, 180, 270}));
         setSntpTimeEnabled(false);
-        EXPECT_EQ(shown_at(MIDNIGHT, label), "disabled");
+        EXPECT_EQ(shown_at(MIDNIGHT + HOUR, label), "disabled");
+        EXPECT_EQ(hands(), std::vector<float>(3, 0));
     });
 }
 
@@ -103,7 +113,13 @@ TEST_F(DriverTest, ATimerRunsBetweenTheEdgesOfItsTriggers) {
             {timer_of(TIME_COUNT_UP, 10, 20, true), {{0, START, 10}, {9, 0, 19}, {10, 0, 10}, {15, 0, 10}}},
             // There is no pause.
             {timer_of(TIME_COUNT_DOWN, 30, 0),
-             {{0, START, 30}, {4, 0, 26}, {5, START, 25}, {6, STOP, 25}, {8, 0, 25}, {9, START, 30}, {10, 0, 29}}},
+             {{0, START, 30},
+              {4, 0, 26},
+              {5, START, 25},
+              {6, STOP, 25},
+              {8, 0, 25},
+              {9, START, 30},
+              {10, 0, 29}}},
             {timer_of(TIME_COUNT_UP, 0, 50),
              {{0, START, 0}, {5, RESET, 0}, {7, RESET, 2}, {8, STOP, 2}, {9, RESET, 0}, {12, 0, 0}}},
             {timer_of(TIME_COUNT_UP, 0, 50),
@@ -113,7 +129,8 @@ TEST_F(DriverTest, ATimerRunsBetweenTheEdgesOfItsTriggers) {
             // The clock jumps over its end.
             {timer_of(TIME_COUNT_DOWN, 5, 0), {{0, START, 5}, {4, 0, 1}, {7, 0, 1}, {8, 0, 1}}},
         };
-        for (const auto& [params, moments] : cases) expect_counts(bound<LabelObj>(DRIVER_SNTP_TIME, params), moments);
+        for (const auto& [params, moments] : cases)
+            expect_counts(bound<LabelObj>(DRIVER_SNTP_TIME, params), moments);
     });
 }
 

@@ -69,7 +69,8 @@ TEST_F(DriverTest, AListCombinesItsConditions) {
             {list_of({vgpi(1), vgpi(4096)}, TRIGGER_AND), nullptr, true},
             {list_of({vgpi(0), vgpi(2), vgpi(4097)}), nullptr, false},
             {list_of({{TRIGGER_DYNAMIC_VGPI, 2}}), video, true},
-            {list_of({{TRIGGER_DYNAMIC_VGPI, 0}, {TRIGGER_DYNAMIC_VGPI, 1}, {TRIGGER_DYNAMIC_VGPI, 3}}), video, false},
+            {list_of({{TRIGGER_DYNAMIC_VGPI, 0}, {TRIGGER_DYNAMIC_VGPI, 1}, {TRIGGER_DYNAMIC_VGPI, 3}}),
+             video, false},
             {list_of({{TRIGGER_GPI, 1}, {TRIGGER_TALLY, 1}, {TRIGGER_AUDIO, 0}}), video, false},
         };
         for (const auto& c : cases) {
@@ -122,8 +123,8 @@ TEST_F(DriverTest, ALabelTellsTheFaultsOfItsHighestLevelInTurn) {
         names_set_vgpi_id(0, 2, 40), vgpi_state_set(39, true);
         DriverParams params = three_levels();
         params.levels[CRITICAL] = list_of({fault("vid_loss"), fault("vid_black"), {TRIGGER_DYNAMIC_VGPI, 3}});
-        LabelObj *const label = bound<LabelObj>(DRIVER_TRIGGER, params),
-                 *const still = bound<LabelObj>(DRIVER_TRIGGER, params);
+        LabelObj *const label = bound<LabelObj>(DRIVER_TRIGGER, params), *const still = bound<LabelObj>(
+                                                                             DRIVER_TRIGGER, params);
         label->setScrollMode(SCROLL_FLIP);
         const auto turns = [=](int count, std::vector<u32> faults) {
             std::string texts;
