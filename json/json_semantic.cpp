@@ -33,6 +33,11 @@ int JsonContextStack::enclosingArrayIndex() {
     return array ? int(array->count) : -1;
 }
 
+bool JsonContextStack::inArray(const char* name) {
+    const json_context_t* array = enclosingArray();
+    return array && !strcmp(array->name, name);
+}
+
 int JsonContextStack::findContext(const char* name) {
     for (u32 i = 0; i < depth; ++i) {
         if (!strcmp(contexts[i].name, name)) return int(i);

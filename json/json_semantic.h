@@ -35,6 +35,7 @@ class JsonContextStack {
     json_context_t* enclosingObjectContext() { return innermost(JSON_KIND_OBJECT); }
 
     int enclosingArrayIndex();          // of the element being read; -1 outside arrays
+    bool inArray(const char* name);     // the innermost array has this name
     int findContext(const char* name);  // the outermost one's index, or -1
 
   private:

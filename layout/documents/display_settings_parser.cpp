@@ -9,10 +9,8 @@ namespace {
 
 class DisplaySettingsParser final : public JsonSemantics {
     void onPair(const json_token_t* name, const json_token_t*, u32 number) override {
-        const json_context_t* const array = parent();
-        if (!array || array->kind != JSON_KIND_ARRAY || std::strcmp(array->name, "displays") != 0) return;
-        const u32 output = array->count;
-        if (output >= MAX_VID_OUTPUTS) return;
+        const u32 output = enclosingArrayIndex();
+        if (!inArray("displays") || parent() != enclosingArray() || output >= MAX_VID_OUTPUTS) return;
 
         DisplayWallSys& wall = DisplayWallSys::instance();
         if (std::strcmp(name->text, "resolution_id") == 0 && number != wall.getResolution(output))

@@ -1,9 +1,12 @@
 #include "layout/documents/window_settings.h"
 
 #include "layout/layout_mgr.h"
+#include "layout/objects/analog_clock.h"
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/image_obj.h"
+#include "layout/objects/level_bar.h"
 #include "layout/objects/rect_obj.h"
+#include "layout/objects/sur_sound_obj.h"
 
 namespace mv {
 
@@ -24,6 +27,27 @@ static void apply(VideoDisplay& video, const Desc& desc) {
     video.setStyles(desc.styles);
 }
 
+static void apply(LabelObj& label, const Desc& desc) {
+    label.setClass(desc.labelClass);
+    label.setDirection(desc.barDir);
+    label.setScrollMode(desc.scrollMode);
+    label.setHorzAlign(desc.horzAlign);
+    label.setVertAlign(desc.vertAlign);
+    label.setOrientation(desc.orientation);
+    label.setFontSize(desc.fontSize);
+    label.setStyles(desc.styles);
+    if (!*desc.text) return;
+    label.setTextFromLayout(true);
+    label.setTextUtf8(desc.text);
+}
+
+static void apply(LevelBar& bar, const Desc& desc) {
+    bar.setFontSize(desc.fontSize);
+    bar.setBarDir(desc.barDir);
+    bar.setShowScales(desc.showScales);
+    bar.setStyles(desc.styles);
+}
+
 static void apply(GPOObj& gpo, const Desc& desc) {
     gpo.isVirtual = desc.vgpo != 0;
     gpo.gpoIndex = (gpo.isVirtual ? desc.vgpo : desc.gpo) - 1;
@@ -34,6 +58,10 @@ void applySettings(GraphicsNode* object, const Desc& desc) {
     object->setAspectRatio(desc.aspectRatio);
     if (auto* const video = objectAs<VideoDisplay>(object)) apply(*video, desc);
     if (auto* const rect = objectAs<RectObj>(object)) rect->setStyles(desc.styles);
+    if (auto* const label = objectAs<LabelObj>(object)) apply(*label, desc);
+    if (auto* const clock = objectAs<AnalogClock>(object)) clock->setStyles(desc.styles);
+    if (auto* const bar = objectAs<LevelBar>(object)) apply(*bar, desc);
+    if (auto* const surround = objectAs<SurSoundObj>(object)) surround->setStyles(desc.styles);
     if (auto* const image = objectAs<ImageObj>(object)) image->setImage(desc.image);
     if (auto* const gpo = objectAs<GPOObj>(object)) apply(*gpo, desc);
 }

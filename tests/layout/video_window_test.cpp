@@ -11,21 +11,11 @@
 #include "sw/display_audio.h"
 #include "sw/sources/video_stream.h"
 #include "tests/layout/layout_test.h"
+#include "tests/layout/video_in_use.h"
 #include "tests/support/shown_input.h"
 
 namespace mv {
 namespace {
-
-// Streams, areas and visible windows.
-std::array<u32, 3> in_use() {
-    std::array<u32, 3> count = {};
-    for (u32 lsid = 0; lsid < MAX_VID_STREAMS; ++lsid)
-        count[0] += ms_stream_mgr().findStream(lsid) != nullptr;
-    for (u32 asid = 0; asid < AsidMgr::AREAS; ++asid) count[1] += AsidMgr::instance().isUsed(asid);
-    for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) ++count[2];
-    return count;
-}
-constexpr std::array<u32, 3> NOTHING = {0, 0, 0};
 
 struct VideoWindows : LayoutTest {
     static constexpr Rect PLACE = {100, 60, 640, 360};

@@ -10,7 +10,7 @@ def WHITE: "F2F4F880";
 def GREY: "A0A8B880";
 def CLEAR: "00000000";
 def FONT: {"12": 1, "16": 2, "20": 3, "24": 4, "28": 5, "36": 6}["\(.)"];  # from pixels
-def IMAGE: "@IMAGE@";  # the digest of image_1.bmp
+def IMAGE: "59e4d9f943fa120aa3dcbae9bd065f0d124978a98748e5747d116e837b04b208";  # the digest of image_1.bmp
 
 # ---- Pieces
 
@@ -105,7 +105,8 @@ def demo:
          [window("sur_sound"; "Surround"; [16, 6, 160, 160])
             + {data: {type: "sur_sound", win: 1, ss_mode: "5.1", channels: [2, 1, 5, 4, 0, 3]}},
           caption("Input 1 surround"; [8, 166, 176, 26])]),
-   panel("Logo"; [592, 504, 192, 200]; [window("image"; "Logo"; [32, 36, 128, 128]) + {props: {image: IMAGE}}]),
+   panel("Picture"; [592, 504, 192, 200];
+         [window("image"; "Picture"; [16, 40, 160, 90]) + {props: {image: IMAGE}}, caption("Image 1"; [8, 166, 176, 26])]),
    panel("Clocks"; [800, 504, 464, 200];
          [dial("UTC"; 56; "face_1"; {type: "sys_time"}),
           dial("UTC + 9"; 260; "face_2"; {type: "sntp_time", time_offset: "09:00:00", ahead: true})]),

@@ -60,7 +60,7 @@ class DocumentTest : public LayoutTest {
     }
     static void set_raster(so_res_t raster) {
         DisplayWallSys::instance().setResolution(raster, 0);
-        sleep_ms(200);
+        sleep_ms(1000);  // it has much to print
         pass();
     }
     static constexpr so_res_t RASTER_1080P = 16;
