@@ -132,6 +132,7 @@ umd line 1
     {"3/3/7/x/", "> 7\nColour > x\n\n ---"},
     {"3/4/7/1/", "> 7\nJustification > 1\n"},
     {"3/4/7//", "> 7\nJustification > \n\n ---"},
+    {"3/1/7/", "umd line 1\n  color:  000000AA\n  color2: 00000000\n  just:   1\n  text:   \"CAM 1"},
 };
 
 TEST_F(MainMenuTest, ShowsItsPages) {
