@@ -13,7 +13,7 @@ fonts=(
 
 files=$(mktemp -d)
 trap 'rm -rf "$files" "$output.new"' EXIT
-cp "$open_sans-Regular.ttf" "$files/cc_font.ttf"
+cp /usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf "$files/cc_font.ttf"  # its letters fill their cells
 for i in "${!fonts[@]}"; do cp "${fonts[i]}" "$files/font_$((i + 1)).knt"; done
 "$make_pictures" "$files" "${fonts[0]}"
 (cd "$files" && for file in font_*.knt image_*.bmp; do sha256sum "$file" >"${file%.*}.sha256"; done)

@@ -101,6 +101,10 @@ u32 pmem_alloc_range(u32 size, u32 align, u32 low, u32 high) {
 
 u32 pmem_alloc(u32 size, u32 align) { return pmem_alloc_range(size, align, 0, 0xFFFFFFFF); }
 
+u32 pmem_try_alloc(u32 size, u32 align) {
+    return take_lowest_fit(size, max(align, PAGE_BYTES), 0, 0xFFFFFFFF);
+}
+
 void pmem_free(u32 addr, u32 size) {
     const u32 end = page_up(u64(addr) + size);
     if (end == addr) return;

@@ -12,6 +12,7 @@ u32 pmem_init(u32 base, u32 size, u32 reserve);                // returns the fi
 u32 pmem_alloc_page();                                         // 0 when there is none
 u32 pmem_alloc_range(u32 size, u32 align, u32 low, u32 high);  // panics when there is none
 u32 pmem_alloc(u32 size, u32 align);
+u32 pmem_try_alloc(u32 size, u32 align);  // 0 when there is none
 void pmem_free(u32 addr, u32 size);
 void pmem_free_page(u32 addr);
 u32 pmem_available();

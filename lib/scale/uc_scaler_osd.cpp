@@ -5,7 +5,8 @@
 #include <atomic>
 #include <cstring>
 
-#include "captions/stand_ins.h"
+#include "captions/osd/osd_caption_buffer.h"
+#include "captions/osd/osd_font.h"
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/number.h"

@@ -80,7 +80,7 @@ TEST_F(Captions, CellsAreRefreshedEveryFifteenthFrameWithinTheBars) {
         wall.frames(45);
         EXPECT_EQ(std::exchange(cells, 0), 3u * 15 * 32);
 
-        // A red block in the last cell, until the next refresh. Cells are 14 by 22 from (87, 11) on.
+        // A red block in the last cell, until the next refresh. Cells are 14 by 22 from (86, 11) on.
         while (!cells) wall.frames(1);
         static u32 solid[128 * 22];
         std::ranges::fill(solid, ~0u);
@@ -89,7 +89,7 @@ TEST_F(Captions, CellsAreRefreshedEveryFifteenthFrameWithinTheBars) {
         wall.frames(2);
         const board::Picture picture = wall.picture(window);
         EXPECT_EQ(count_pixels(picture, board::osd_colour(1)), 14u * 22);
-        EXPECT_EQ(count_pixels(picture, {87 + 31 * 14, 11 + 14 * 22, 14, 22}, board::osd_colour(1)),
+        EXPECT_EQ(count_pixels(picture, {86 + 31 * 14, 11 + 14 * 22, 14, 22}, board::osd_colour(1)),
                   14u * 22);
 
         cells = 0;
