@@ -27,7 +27,7 @@ static void set_offset(GraphicsState* s, Point offset) {
 
 static void bind(GraphicsState* s, const RenderTarget& target) {
     s->render_target = target;
-    s->clip_rect = {0, 0, max(target.width, 0), clamp(target.height, 0, MAX_TARGET_ROWS)};
+    s->clip_rect = target.drawable();
     set_offset(s, moved({}, -s64(target.origin.x), -s64(target.origin.y)));
     Matrix3x2_from_rect(&s->viewport, {0, 0, target.width, target.height});
     s->combined = s->offset_matrix * s->viewport;

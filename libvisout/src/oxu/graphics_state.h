@@ -62,6 +62,7 @@ struct RenderTarget {
     u32* pixels;
 
     u32* at(s32 x, s32 y) const { return pixels + (std::ptrdiff_t(y) * pitch + x); }
+    Rect drawable() const { return {0, 0, max(width, 0), clamp(height, 0, MAX_TARGET_ROWS)}; }
 };
 
 struct Bitmap {

@@ -159,11 +159,31 @@ TEST(Polygons, ASmallOneFarFromTheOriginIsWoundRightly) {
     for (s32 i = 0; i < 50; ++i) {
         Canvas canvas(1, 1);
         const s32 x = 7000 + 7 * i, y = 4000 + 3 * i;
-        canvas.s->render_target.pitch = 0;
-        canvas.s->render_target.pixels -= x;
+        canvas.s->render_target = {{0, 0}, x + 1, y + 1, 0, canvas.pixels.data() - x};
         canvas.s->clip_rect = {x, y, 1, 1};
         draw(canvas.s, PRIMITIVE_TRIANGLES, ellipse({x + 0.5f, y + 0.5f}, 0.4f, i % 2 ? 0.4f : -0.4f, 3));
         EXPECT_EQ(canvas.picture(), "#") << i;
+    }
+}
+
+TEST(Polygons, DrawnInPartsTheyAreAsDrawnWhole) {
+    for (const s32 mode : {ANTI_ALIAS_NONE, ANTI_ALIAS_COVERAGE, ANTI_ALIAS_FADE}) {
+        const auto drawn_within = [&](const std::vector<Rect>& clips) {
+            Canvas canvas(40, 30);
+            canvas.s->alpha_blend_mode = BLEND_COMPOSITE;
+            canvas.s->anti_alias_mode = mode;
+            for (const Rect& clip : clips) {
+                canvas.s->clip_rect = clip;
+                draw<ColouredVertex>(canvas.s, PRIMITIVE_TRIANGLES,
+                                     {{{-3.3, 2.1}, Colour::RED}, {{38.6, 7.7}, Colour::HALF_GREEN}, {{9.2, 29.4}, Colour::BLUE}});
+                GR_setColour(canvas.s, Colour::HALF_WHITE);
+                draw(canvas.s, PRIMITIVE_POLYGON, ellipse({20, 15}, 13.3f, 9.1f, 5));
+                draw(canvas.s, PRIMITIVE_LINE_LOOP, ellipse({20, 15}, 17.7f, 12.2f, 7));
+            }
+            return canvas.pixels;
+        };
+        EXPECT_TRUE(drawn_within({{0, 0, 17, 11}, {17, 0, 23, 11}, {0, 11, 9, 19}, {9, 11, 31, 19}}) ==
+                    drawn_within({{0, 0, 40, 30}})) << mode;
     }
 }
 

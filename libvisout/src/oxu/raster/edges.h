@@ -1,5 +1,5 @@
 // Polygons in fixed point, and their edges walked into the state's tables: those that go down give the left
-// ends of the rows, those that go up the right ends. Nothing is checked: the polygon has been clipped.
+// ends of the rows, those that go up the right ends. Nothing is checked: the polygon lies within the target.
 #pragma once
 #include "libvisout/src/oxu/raster/coverage.h"
 #include "libvisout/src/oxu/raster/polygon.h"
@@ -57,22 +57,29 @@ inline constexpr auto buildEdgesFull = buildEdgesWith<walkEdgeFull>;
 // All edges into an edge table, by half rows and to the nearest half pixel.
 HalfPixelBounds GR_aaEdges(EdgeRow* table, const FixedPolygon& p);
 
-// The pixels of one row of the span table, at least one.
+// What the clip shows of one row of the span table, at least one pixel.
 struct Span {
     u32* pixels;
     s32 count;
     const SpanRow& row;
+    s32 hidden = 0;  // pixels of the row before these
 
-    Ramp ramp(s32 left, s32 right) const { return {left, right, row.right_x - row.left_x, -row.left_x & 15}; }
+    Ramp ramp(s32 left, s32 right) const {
+        Ramp whole(left, right, row.right_x - row.left_x, -row.left_x & 15);
+        whole.value += whole.step * hidden;
+        return whole;
+    }
 };
 
 template <class F>
 void forEachSpan(GraphicsState* s, const FixedPolygon& p, F draw) {
+    const Rect& clip = s->clip_rect;
     const RowRange rows = GR_polygonScanRange(p);
-    for (s32 y = rows.first; y < rows.end; ++y) {
+    for (s32 y = max(rows.first, clip.y); y < min(rows.end, clip.y + clip.h); ++y) {
         const SpanRow& row = s->span_table[y];
-        const s32 first = (row.left_x + 15) >> 4, end = (row.right_x + 15) >> 4;
-        if (first < end) draw(Span{s->render_target.at(first, y), end - first, row});
+        const s32 start = (row.left_x + 15) >> 4;
+        const s32 first = max(start, clip.x), end = min((row.right_x + 15) >> 4, clip.x + clip.w);
+        if (first < end) draw(Span{s->render_target.at(first, y), end - first, row, first - start});
     }
 }
 

@@ -26,14 +26,17 @@ static Polygon copyOf(const Vertex* vertices, s32 n) {
     return p;
 }
 
-// Winds and clips it; false if too little is left.
+// Winds it and cuts it to the target; false if too little is left, or none in the clip. The clip only cuts its
+// spans: new corners there would round differently, and a part that is drawn again would not match the rest.
 static bool prepare(const GraphicsState* s, Polygon& p, double least_area) {
-    const Rect& clip = s->clip_rect;
+    for (Vertex& v : p) v.outcode = GR_vertexOutcode(s->clip_rect, v);
+    if (GR_polygonOutside(p)) return false;
+    const Rect target = s->render_target.drawable();
     if (!GR_polygonIsClockwise(p)) GR_polygonReverse(p);
-    GR_clipPolygon(clip, p);
+    GR_clipPolygon(target, p);
     for (Vertex& v : p) {  // rounding may have left it outside
-        v.x = clamp(v.x, float(clip.x), float(clip.x + clip.w));
-        v.y = clamp(v.y, float(clip.y), float(clip.y + clip.h));
+        v.x = clamp(v.x, 0.0f, float(target.w));
+        v.y = clamp(v.y, 0.0f, float(target.h));
     }
     return p.count > 2 && abs(GR_polygonArea(p)) >= least_area;
 }
@@ -68,7 +71,7 @@ void GR_drawPolygon(GraphicsState* s, const Vertex* vertices, s32 n) {
 void GR_drawFlatPolygon(GraphicsState* s, const Vertex* vertices, s32 n) {
     Polygon p = copyOf(vertices, n);
     if (antiAliased(s, ANTI_ALIAS_FADE)) GR_drawPolygonFade(s, p);
-    if (GR_polygonOutside(p) || !prepare(s, p, LEAST_FLAT)) return;
+    if (!prepare(s, p, LEAST_FLAT)) return;
     const Colour c = Colour::fromFloat4(vertices->colour);
     if (antiAliased(s, ANTI_ALIAS_COVERAGE)) {
         const HalfPixelBounds bounds =
@@ -142,9 +145,8 @@ void GR_drawLine(GraphicsState* s, const Vertex& a, const Vertex& b) {
     const bool thin = !fades && !covers && width == 1;  // one pixel along the minor axis
     const bool level = abs(b.x - a.x) > abs(b.y - a.y);
     const FloatPoint n = !thin ? normalOf(a, b) : level ? FloatPoint{0, 1} : FloatPoint{-1, 0};
-    Vertex q[4] = {moved(a, n, -width / 2), moved(a, n, width / 2), moved(b, n, width / 2),
+    const Vertex q[4] = {moved(a, n, -width / 2), moved(a, n, width / 2), moved(b, n, width / 2),
                    moved(b, n, -width / 2)};
-    for (Vertex& v : q) v.outcode = GR_vertexOutcode(s->clip_rect, v);
 
     if (fades) {
         if (width > 0) GR_drawGouraudPolygon(s, q, 4, false);

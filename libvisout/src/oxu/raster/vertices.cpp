@@ -56,7 +56,6 @@ void GR_submitVertex(GraphicsState* s, FloatPoint position) {
     const FloatPoint p = Matrix3x2_apply(s->combined, position);
     v.x = p.x;
     v.y = p.y;
-    v.outcode = GR_vertexOutcode(s->clip_rect, v);
 
     const auto [needed, first_kept, last_kept] = GROUPINGS[type];
     const s32 n = s->num_vertices;
