@@ -175,7 +175,9 @@ TEST(Polygons, DrawnInPartsTheyAreAsDrawnWhole) {
             for (const Rect& clip : clips) {
                 canvas.s->clip_rect = clip;
                 draw<ColouredVertex>(canvas.s, PRIMITIVE_TRIANGLES,
-                                     {{{-3.3, 2.1}, Colour::RED}, {{38.6, 7.7}, Colour::HALF_GREEN}, {{9.2, 29.4}, Colour::BLUE}});
+                                     {{{-3.3, 2.1}, Colour::RED},
+                                      {{38.6, 7.7}, Colour::HALF_GREEN},
+                                      {{9.2, 29.4}, Colour::BLUE}});
                 GR_setColour(canvas.s, Colour::HALF_WHITE);
                 draw(canvas.s, PRIMITIVE_POLYGON, ellipse({20, 15}, 13.3f, 9.1f, 5));
                 draw(canvas.s, PRIMITIVE_LINE_LOOP, ellipse({20, 15}, 17.7f, 12.2f, 7));
@@ -183,7 +185,8 @@ TEST(Polygons, DrawnInPartsTheyAreAsDrawnWhole) {
             return canvas.pixels;
         };
         EXPECT_TRUE(drawn_within({{0, 0, 17, 11}, {17, 0, 23, 11}, {0, 11, 9, 19}, {9, 11, 31, 19}}) ==
-                    drawn_within({{0, 0, 40, 30}})) << mode;
+                    drawn_within({{0, 0, 40, 30}}))
+            << mode;
     }
 }
 

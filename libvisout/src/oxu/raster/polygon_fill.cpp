@@ -26,8 +26,9 @@ static Polygon copyOf(const Vertex* vertices, s32 n) {
     return p;
 }
 
-// Winds it and cuts it to the target; false if too little is left, or none in the clip. The clip only cuts its
-// spans: new corners there would round differently, and a part that is drawn again would not match the rest.
+// Winds it and cuts it to the target; false if too little is left, or none in the clip. The clip only cuts
+// its spans: new corners there would round differently, and a part that is drawn again would not match the
+// rest.
 static bool prepare(const GraphicsState* s, Polygon& p, double least_area) {
     for (Vertex& v : p) v.outcode = GR_vertexOutcode(s->clip_rect, v);
     if (GR_polygonOutside(p)) return false;
@@ -146,7 +147,7 @@ void GR_drawLine(GraphicsState* s, const Vertex& a, const Vertex& b) {
     const bool level = abs(b.x - a.x) > abs(b.y - a.y);
     const FloatPoint n = !thin ? normalOf(a, b) : level ? FloatPoint{0, 1} : FloatPoint{-1, 0};
     const Vertex q[4] = {moved(a, n, -width / 2), moved(a, n, width / 2), moved(b, n, width / 2),
-                   moved(b, n, -width / 2)};
+                         moved(b, n, -width / 2)};
 
     if (fades) {
         if (width > 0) GR_drawGouraudPolygon(s, q, 4, false);
