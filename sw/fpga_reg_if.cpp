@@ -114,14 +114,17 @@ static kmutex_t* hardware_mutex() {
 void hw_lock() { mutex_lock(hardware_mutex()); }
 void hw_unlock() { mutex_unlock(hardware_mutex()); }
 
-static bool indirect_command(u32 bank, u64 command) {  // false: it did not end
-    fpga_write({bank, INDIRECT_COMMAND}, command);
+bool hw_port_command(u32 bank, u32 command_index, u32 busy_index, u64 command) {
+    fpga_write({bank, command_index}, command);
     for (u32 round = 0; round < 10'000; ++round) {
-        if (!(fpga_read({bank, INDIRECT_BUSY}) & 1)) return true;
+        if (!(fpga_read({bank, busy_index}) & 1)) return true;
         cpu_relax();
     }
     kprintf("FPGA[%u]: indirect access 0x%qx does not end\n", bank, command);
     return false;
+}
+static bool indirect_command(u32 bank, u64 command) {
+    return hw_port_command(bank, INDIRECT_COMMAND, INDIRECT_BUSY, command);
 }
 
 void hw_indirect_write(u32 bank, u32 base, u32 offset, u32 data) {

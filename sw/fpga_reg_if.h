@@ -49,6 +49,8 @@ void hw_indirect_write(u32 bank, u32 base, u32 offset, u32 data);
 u32 hw_indirect_read(u32 bank, u32 base, u32 offset);
 void hw_lock();  // for other ports that take several registers; not recursive
 void hw_unlock();
+// Gives such a port a command and waits while bit 0 of its other register is set. False: it stayed so.
+bool hw_port_command(u32 bank, u32 command_index, u32 busy_index, u64 command);
 
 // ---- The windows, which the start-up fills in
 using fpga_reg_t = u32;  // effective address of a register window; 0: none

@@ -6,8 +6,9 @@
 namespace board {
 
 static constexpr void (*subjects[])(RuleRegisters& bank) = {
-    fpga_identity,   fpga_health,   fpga_interrupts,   fpga_inputs,        fpga_scalers,       fpga_outputs,
-    fpga_data_ports, fpga_encoders, fpga_transceivers, fpga_indirect_port, fpga_audio_monitor,
+    fpga_identity, fpga_health,       fpga_interrupts,     fpga_inputs,        fpga_scalers,
+    fpga_outputs,  fpga_output_plls,  fpga_output_capture, fpga_dp_read_ports, fpga_data_ports,
+    fpga_encoders, fpga_transceivers, fpga_indirect_port,  fpga_audio_monitor,
 };
 
 struct Fpga {
@@ -15,6 +16,7 @@ struct Fpga {
         : registers(bank, 8), modules(bank, 4), memory(plain_memory(FPGA_MEMORY_BYTES)) {
         for (const auto subject : subjects) subject(registers);
         fpga_reconfiguration(modules);
+        fpga_dp_transmitters(modules);
         function.add_bar(0x10, PciFunction::MEMORY, FPGA_REGISTERS_BYTES, registers);
         function.add_bar(0x18, PciFunction::MEMORY_64 | PciFunction::PREFETCHABLE, FPGA_MEMORY_BYTES, memory);
     }

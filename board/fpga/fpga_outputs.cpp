@@ -4,6 +4,7 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
+#include "board/fpga/outputs/output_plls.h"
 #include "board/fpga/spartan.h"
 #include "board/processor/clock.h"
 
@@ -15,7 +16,7 @@ constexpr unsigned BANKS = 2, BLOCKS = 2;
 
 // Bank registers: control has a bit n that acknowledges output n and a bit 32 + n that enables its interrupt.
 enum : uint32_t { CONTROL = 1, PENDING = 2 };
-enum : uint32_t { OUTPUT = 0x8000, OUTPUT_STRIDE = 0x4000, FIELD = 3 };
+enum : uint32_t { OUTPUT = 0x8000, OUTPUT_STRIDE = 0x4000, STATUS = 2, FIELD = 3 };
 
 uint64_t fpga_output_register(unsigned bank, unsigned block, uint32_t index) {
     return fpga_registers(bank).written(OUTPUT + block * OUTPUT_STRIDE + index);
@@ -31,7 +32,13 @@ static void update_line() {
     mpic_set_line(SOURCE, up);
 }
 
+// The first output's raster and clock time them; until its PLL runs, the card's clock mode does.
 uint64_t fpga_frame_ticks() {
+    constexpr uint32_t LINES = 0, LINE_END = 6;
+    const uint64_t clocks =
+        fpga_output_register(0, 0, LINES) * (uint16_t(fpga_output_register(0, 0, LINE_END) >> 16) + 1);
+    if (const double hz = output_pll_hz(0, 0); hz > 0 && clocks)
+        return uint64_t(double(clocks) * TICKS_PER_S / hz + 0.5);
     constexpr uint32_t CLOCK_MODE = 56;  // 59.94, 60 or 50 Hz
     const uint64_t mode = spartan().written(CLOCK_MODE);
     return mode == 0 ? TICKS_PER_S * 1001 / 60'000 : TICKS_PER_S / (mode == 2 ? 50 : 60);
@@ -85,7 +92,8 @@ void fpga_outputs(RuleRegisters& bank) {
     constexpr uint64_t BUILD_WORD = 1204;
     constexpr uint32_t WINDOW = 0x14;
     bank.add({{CONTROL, BUILD_WORD, control}});
-    bank.add({{OUTPUT | FIELD, 0}, {OUTPUT | WINDOW, 0, take_window}}, BLOCKS, OUTPUT_STRIDE);
+    bank.add({{OUTPUT | STATUS, 0}, {OUTPUT | FIELD, 0}, {OUTPUT | WINDOW, 0, take_window}}, BLOCKS,
+             OUTPUT_STRIDE);
 }
 
 }  // namespace board

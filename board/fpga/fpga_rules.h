@@ -12,6 +12,9 @@ void fpga_inputs(RuleRegisters& bank);
 void fpga_scalers(RuleRegisters& bank);
 void fpga_audio_monitor(RuleRegisters& bank);
 void fpga_outputs(RuleRegisters& bank);
+void fpga_output_plls(RuleRegisters& bank);
+void fpga_output_capture(RuleRegisters& bank);
+void fpga_dp_read_ports(RuleRegisters& bank);
 void fpga_data_ports(RuleRegisters& bank);
 void fpga_encoders(RuleRegisters& bank);  // and encapsulators
 void fpga_transceivers(RuleRegisters& bank);
@@ -19,5 +22,6 @@ void fpga_indirect_port(RuleRegisters& bank);
 
 // Sub-modules, behind the indirect port
 void fpga_reconfiguration(RuleRegisters& modules);
+void fpga_dp_transmitters(RuleRegisters& modules);
 
 }  // namespace board

@@ -3,6 +3,7 @@
 #include "board/card.h"
 #include "board/chips/dma.h"
 #include "board/chips/pluggable_modules.h"
+#include "board/fpga/outputs/dp_converter.h"
 
 namespace board {
 
@@ -80,13 +81,12 @@ RuleRegisters& spartan() {
             {PROGRAM, 3, program},
             {14, 0, [](RuleRegisters&, uint32_t, uint64_t) { dma_start_chain(); }},
             {I2C_COMMAND, 0, transfer},
-            {48, 0},  // LEDs when written, a UART's data when read
-            {49, 0},
             {64, 0, light},
             {SELECT_REFERENCE, 0, select_reference},
             {LOCKED, 0},   // the clock mode when written,
             {MEASURE, 0},  // and whether outputs follow the reference
         });
+        spartan_converter_uart(*w);
         return w;
     }();
     return *words;

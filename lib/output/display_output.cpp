@@ -1,8 +1,13 @@
 #include "lib/output/display_output.h"
 
+#include "lib/dp/tav_dp.h"
+#include "lib/fpll/tav_fpll_config.h"
+#include "lib/output/output_capture.h"
+#include "lib/output/output_timing.h"
 #include "lib/output/raster_std.h"
 #include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
+#include "sw/fpga_reg_if.h"
 #include "sw/sdi/tav_hardware.h"
 #include "zyk/kmutex.h"
 
@@ -10,20 +15,14 @@ namespace mv {
 
 // ---- Rasters
 
-enum : u32 { RASTER_1080I60 = 8, RASTER_1080I50 = 35, RASTER_1080P60 = 16, RASTER_1080P50 = 17 };
-
 u32 display_output_standard(u32 out) {
     const u32 raster = wall_resolution(out);
     return raster == RASTER_1080I60 ? RASTER_1080P60 : raster == RASTER_1080I50 ? RASTER_1080P50 : raster;
 }
 bool display_output_is_interlaced(u32 out) { return display_output_standard(out) != wall_resolution(out); }
 
-// The frame's first line is the one in which the vertical sync begins, after the last field's active lines.
 u32 output_v_act_start(u32 out, u32 field) {
-    const RasterStd& raster = raster_std_entry(display_output_standard(out));
-    const u32 last = raster.interlaced;
-    const u32 start = raster.tlpf[last] - raster.vsync_start[last] + 1;
-    return field ? raster.tlpf[0] + start : start;
+    return output_timing(display_output_standard(out)).v_act_start[field != 0];
 }
 
 // ---- The rate
@@ -58,21 +57,71 @@ void display_set_wall_mode(u32 rate_index) {
 }
 
 static clock_family running_clock = CLOCK_UNSET;
+static struct {
+    u32 raster = RASTERS, rate = FRAME_RATES;  // what it was last set up for
+    u32 rotation = 0, format_4k = 0;
+} outputs[MAX_VID_OUTPUTS];
+
+static TAVFPLLConfig& pll_of(u32 out) {
+    return *fpll_config_for(hw_out_to_bank(out), hw_out_idx_from_out(out));
+}
+
+// Its display loses the picture meanwhile.
+static void set_up(u32 out) {
+    const u32 raster = outputs[out].raster;
+    const auto& rate = rates[outputs[out].rate];
+    TAVDP& dp = TAVDP::getInstance(out);
+    dp.begin_change();
+    output_set_sdi_timing(out, raster, rate.num, rate.den);
+    pll_of(out).programFPLLParameters(raster, rate.num, rate.den);
+    dp.set_raster(raster);
+    dp.end_change();
+}
 
 void display_update_all() {
     mutex_guard guard(display_mode_lock());
-    const clock_family family = rates[wall_refresh_rate()].family;
-    if (family != running_clock) hw_set_output_clock_mode(family);
-    running_clock = family;
+    const u32 rate = wall_refresh_rate();
+    if (rates[rate].family != running_clock) hw_set_output_clock_mode(rates[rate].family);
+    running_clock = rates[rate].family;
     for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
         hw_set_output_raster(out);
         hw_set_output_reg1a(out, true);
+        const u32 raster = display_output_standard(out);
+        if (outputs[out].raster == raster && outputs[out].rate == rate) continue;
+        outputs[out].raster = raster, outputs[out].rate = rate;
+        set_up(out);
     }
 }
 
+// Outputs are never encrypted.
 void display_outputs_init() {
     running_clock = CLOCK_UNSET;
+    for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
+        outputs[out].raster = RASTERS;
+        pll_of(out).init(hw_out_to_bank(out), hw_out_idx_from_out(out));
+    }
     display_update_all();
+    for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) output_capture_set_bank_enable(bank, true);
+    output_capture_set_encrypted(false);
+}
+
+// ---- What is only kept
+
+u32 display_output_rotation(u32 out) { return out < MAX_VID_OUTPUTS ? outputs[out].rotation : 0; }
+u32 display_output_4k_format(u32 out) { return out < MAX_VID_OUTPUTS ? outputs[out].format_4k : 0; }
+
+void display_output_set_rotation(u32 out, u32 degrees) {
+    mutex_guard guard(display_mode_lock());
+    if (out < MAX_VID_OUTPUTS && (degrees == 0 || degrees == 90 || degrees == 270))
+        outputs[out].rotation = degrees;
+}
+
+void display_output_set_4k_format(u32 out, u32 format) {
+    constexpr u32 FORMATS = 3;
+    mutex_guard guard(display_mode_lock());
+    if (out >= MAX_VID_OUTPUTS || format >= FORMATS || format == outputs[out].format_4k) return;
+    outputs[out].format_4k = format;
+    if (outputs[out].raster < RASTERS) set_up(out);
 }
 
 }  // namespace mv

@@ -5,7 +5,8 @@
 
 namespace mv {
 
-// Both bring the wall's active settings to the outputs, and sleep half a second when they switch the clock.
+// Both bring the wall's active settings to the outputs: timing, PLL and DisplayPort of those that have
+// changed. They sleep half a second when they switch the clock.
 void display_outputs_init();
 void display_update_all();
 

@@ -1,5 +1,7 @@
 #include "lib/output/raster_std.h"
 
+#include "lib/util/quotient.h"
+
 namespace mv {
 
 // As edid-decode prints a timing: what is active, then the front porch, the sync pulse and the back porch.
@@ -140,6 +142,9 @@ u32 raster_vactive_scaled(u32 i, u32 num, u32 den) {
 }
 u32 raster_htotal_scaled(u32 i, u32 num, u32 den) { return scaled(raster_std_entry(i).tspl, num, den); }
 u32 raster_vtotal_scaled(u32 i, u32 num, u32 den) { return scaled(both(raster_std_entry(i).tlpf), num, den); }
+u64 raster_pixel_clock(u32 i, u32 num, u32 den) {
+    return quotient<u64>(u64(raster_std_entry(i).tspl) * both(raster_std_entry(i).tlpf) * num, den);
+}
 
 // ---- Frame rates
 

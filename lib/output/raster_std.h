@@ -9,6 +9,7 @@ using so_frm_rate_t = u32;  // a frame rate's
 
 constexpr u32 RASTERS = 62;
 constexpr u32 DEFAULT_RASTER = 5, DEFAULT_FRAME_RATE = 1;  // of a new card: 720p at 59.94 Hz
+constexpr u32 RASTER_1080I60 = 8, RASTER_1080I50 = 35, RASTER_1080P60 = 16, RASTER_1080P50 = 17;
 constexpr u16 NO_FIELD_2 = 8191;  // in the vertical sync of field 2 of a progressive raster
 
 // Samples count from the line's first active one, lines from the field's first active one.
@@ -36,6 +37,7 @@ u32 raster_hactive_scaled(u32 index, u32 numerator, u32 denominator);
 u32 raster_vactive_scaled(u32 index, u32 numerator, u32 denominator);
 u32 raster_htotal_scaled(u32 index, u32 numerator, u32 denominator);
 u32 raster_vtotal_scaled(u32 index, u32 numerator, u32 denominator);
+u64 raster_pixel_clock(u32 index, u32 numerator, u32 denominator);  // in Hz, at so many whole frames a second
 
 // ---- Frame rates, by index: 60, 59.94, 50, 48, 47.95, 30, 29.97 and 25 Hz
 constexpr u32 FRAME_RATES = 8;

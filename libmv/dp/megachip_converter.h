@@ -21,8 +21,8 @@ class MegaChipConverter {
 
     upgrade_result upgrade(u32 type_index);
     // Its flash was erased, and nothing has been verified there since.
-    bool get_isp_mode() const { return _isp_mode; }
-    void set_isp_mode(bool on) { _isp_mode = on; }
+    bool get_isp_mode() const { return isp_mode; }
+    void set_isp_mode(bool on) { isp_mode = on; }
 
   protected:
     explicit MegaChipConverter(GProbeInterface& gprobe) : _gprobe(gprobe) {}
@@ -48,7 +48,7 @@ class MegaChipConverter {
         char device_id[7];
         u8 hw_rev_major, hw_rev_minor, fw_major, fw_minor;
     } _info = {};
-    bool _isp_mode = false;
+    bool isp_mode = false;
 };
 
 }  // namespace mv

@@ -1,6 +1,6 @@
 #include "sw/app/capture_control.h"
 
-#include "lib/output/stand_ins.h"
+#include "lib/output/output_capture.h"
 #include "sw/cardinfo.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"

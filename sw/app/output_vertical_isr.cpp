@@ -1,8 +1,10 @@
 #include "sw/app/output_vertical_isr.h"
 
 #include "layout/layout_mgr.h"
+#include "lib/dp/tav_dp.h"
+#include "lib/fpll/tav_fpll_config.h"
 #include "lib/output/display_output.h"
-#include "lib/output/stand_ins.h"
+#include "lib/output/output_capture.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/quotient.h"
 #include "lib/util/trace.h"
@@ -172,10 +174,10 @@ static void oisr_frame_work() {
 
 // Each output's clock follows the level of its DisplayPort FIFO.
 static void track_fifo_levels() {
-    constexpr u32 FIFO_LEVEL = 18;
-    const u32 banks = cardinfo_num_banks();
-    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
-        fpll_config_for(o % banks, o / banks)->trackFifoLevel(u16(TAVDP::get_dp_rport_config(o, FIFO_LEVEL)));
+    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o) {
+        const u32 level = TAVDP::getInstance(o).get_dp_rport_config(RPORT_FIFO_LEVEL);
+        fpll_config_for(hw_out_to_bank(o), hw_out_idx_from_out(o))->trackFifoLevel(u16(level));
+    }
 }
 
 u32 oisr_run(u32) {
