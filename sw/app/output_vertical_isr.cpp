@@ -44,6 +44,7 @@ static void ovisr_update_video_read_pages() {
     for (u32 output = 0; output < MAX_VID_OUTPUTS; ++output) {
         const auto regions = windowRegions(output);
         for (u32 slot = 0; slot < regions.size(); ++slot) {
+            if (!regions[slot].window->isVisible()) continue;  // the video manager has yet to take it away
             const u32 asid = regions[slot].window->streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
             if (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid))) {
                 visout::hw_set_win_page(output, slot, uc_scaler_lsid_current_entry(lsid));

@@ -301,7 +301,7 @@ TEST_F(VideoWindows, DrawGraticulesThroughWhichThePictureShows) {
         {3, {.safe80 = true, .aspect = GRAT_SOURCE}, {175, 26, 291, 219}},
     };
     run([&] {
-        board::input_signal_set("all frozen");
+        board::input_signal_set("all frozen\n4 625i50");
         VideoDisplay* const video = open(1, {0, 0, 640, 270}, 0);
         for (const auto& c : cases) {
             video->setSource(c.input, false);

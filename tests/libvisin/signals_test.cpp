@@ -226,8 +226,8 @@ TEST_F(StartedCard, WatchesANewCardsSignalsForAMinute) {
             EXPECT_FALSE(printed("false in")) << console();
             EXPECT_NEAR(rises[FAULT_WSS_LOSS] - rises[FAULT_708_SERVICE_LOSS[15]], 30, 1);
             EXPECT_NEAR(rises[FAULT_708_SERVICE_LOSS[15]] - rises[FAULT_CC_WAVEFORM_LOSS], 14, 1.5);
-            for (const u32 input : {0, 1, 3, 4}) {
-                EXPECT_EQ(video_input(input).getFaultState(FAULT_VIDEO_TYPE_MISMATCH), input != 4);
+            for (const u32 input : {0, 1, 16, 17}) {
+                EXPECT_EQ(video_input(input).getFaultState(FAULT_VIDEO_TYPE_MISMATCH), input != 17);
                 EXPECT_EQ(video_input(input).getFaultState(FAULT_MOTION), true);
             }
             EXPECT_FALSE(video_input(13).getFaultState(FAULT_MOTION));

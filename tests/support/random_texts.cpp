@@ -66,8 +66,9 @@ class Mutator {
 }  // namespace
 
 void read_random_texts(const std::vector<std::string>& samples,
-                       const std::function<void(const char* text, unsigned length)>& read) {
-    const unsigned total = from_environment("RANDOM_BYTES", 1'000'000),
+                       const std::function<void(const char* text, unsigned length)>& read,
+                       unsigned slowness) {
+    const unsigned total = from_environment("RANDOM_BYTES", 1'000'000) / slowness,
                    seed = from_environment("RANDOM_SEED", 1);
     Mutator mutator(samples, seed);
     for (unsigned done = 0; done < total;) {

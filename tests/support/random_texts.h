@@ -8,8 +8,9 @@
 namespace mv {
 
 // Hands the reader text after text, each in a heap block of exactly its size. The samples, correct texts that
-// use the whole language, are what is mutated.
+// use the whole language, are what is mutated. A slow reader gets so many times fewer bytes.
 void read_random_texts(const std::vector<std::string>& samples,
-                       const std::function<void(const char* text, unsigned length)>& read);
+                       const std::function<void(const char* text, unsigned length)>& read,
+                       unsigned slowness = 1);
 
 }  // namespace mv

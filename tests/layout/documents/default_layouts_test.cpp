@@ -1,0 +1,96 @@
+// The layouts of a new card, as they are seen. With LAYOUT_PICTURES=FOLDER each is written there as a PNG
+// file; a change of the demo that is meant is taken over by copying its demo.png to docs/wall.png.
+#include "sw/app/default_layouts.h"
+
+#include "layout/objects/video_display.h"
+#include "libmv/protocols/names.h"
+#include "libmv/protocols/time/sntp_time.h"
+#include "libmv/protocols/umd_store.h"
+#include "tests/layout/documents/document_test.h"
+#include "tests/support/fault_log.h"
+#include "tests/support/shown_input.h"
+#include "tools/png_file.h"
+
+namespace mv {
+
+static constexpr const char* NAMES[] = {"fullscreen", "2x2", "3x3", "4x4", "demo"};
+constexpr s32 DEMO = 5;
+constexpr u64 TEN_PAST_TEN = 20'000 * 86400 + 10 * 3600 + 9 * 60 + 36;
+
+class DefaultLayout : public DocumentTest {
+  public:
+    // What a control room's systems would send.
+    static void go_on_air() {
+        static constexpr const char* INPUTS[] = {
+            "Programme", "Preview",  "Camera 1", "Camera 2", "Camera 3", "Camera 4", "Graphics", "Replay A",
+            "Replay B",  "Studio 2", "Weather",  "Stadium",  "Newsroom", "Server 1", "Server 2", "Satellite"};
+        for (u32 input = 0; input < std::size(INPUTS); ++input) input_name_set(input, INPUTS[input]);
+        for (const u32 n : {0, 1}) {
+            constexpr s32 LIT = 2;
+            UmdUpdate update = {};
+            umd_update_init(&update);
+            update.tally[n] = LIT;
+            umd_apply_update_one(&update, names_get_umd_id(n, 0));
+        }
+        sntp_set_time(TEN_PAST_TEN);
+        settle_faults();
+    }
+
+    // Once the fault labels have flipped.
+    static board::Picture settled(const std::string& name) {
+        for (u32 n = 0; n < 12; ++n) pass(), sleep_ms(100);
+        sntp_set_time(TEN_PAST_TEN);
+        const board::Picture picture = shown();
+        if (const char* folder = getenv("LAYOUT_PICTURES"))
+            write_png(picture, folder + ("/" + name + ".png"));
+        return picture;
+    }
+
+    static void expect_inputs(const board::Picture& picture) {
+        for (const u32 id : ids()) {
+            const auto* const video = objectAs<VideoDisplay>(LayoutMgr::findObject(0, id));
+            if (!video) continue;
+            const board::InputSignal& signal = board::input_signal(video->getSource());
+            if (!signal.on || signal.picture == signal.BLACK) continue;
+            // The middle, which no child covers.
+            const Rect& r = video->rect;
+            const Rect middle = {r.x + r.w / 4, r.y + r.h / 4, r.w / 2, r.h / 2};
+            EXPECT_TRUE(shows_input(picture, middle, video->getSource(), {0.25, 0.25, 0.5, 0.5, 0.02})) << id;
+        }
+    }
+
+    static void expect_all_shown(const std::string& suffix, s32 percent) {
+        go_on_air();
+        for (s32 layout = 1; const std::string name : NAMES) {
+            SCOPED_TRACE(name);
+            clear_console();
+            load_default_layout(1, layout++);
+            expect_inputs(settled(name + suffix));
+            EXPECT_EQ(std::ranges::count(lines(), '\n'), 1) << lines();
+
+            const std::string sizes = "[.. | objects | select(.x) | [.x, .y, .width, .height]]";
+            const std::string file = source_path("tools/new-card/archive/layout_" + name + ".json");
+            const std::string scaled = " | map(map(. * " + std::to_string(percent) + " / 100))";
+            EXPECT_EQ(ask(sizes), host("jq -cj '" + sizes + scaled + "' " + file));
+        }
+    }
+};
+
+TEST_F(DefaultLayout, ShowTheirInputsAt720p) {
+    run([] { expect_all_shown("_720", 100); });
+}
+
+TEST_F(DefaultLayout, ShowTheirInputsAt1080p) {
+    run([] {
+        set_raster(RASTER_1080P);
+        expect_all_shown("_1080", 150);
+    });
+}
+
+TEST(DefaultLayouts, AreWhatTheirScriptWrites) {
+    const std::string folder = new_folder(), tools = source_path("tools/new-card/");
+    host(tools + "layouts.sh " + folder + " && cd " + folder + " && for file in *; do cmp $file " + tools +
+         "archive/$file && [ $(wc -c < $file) -lt 65536 ] || exit; done; rm -r " + folder);
+}
+
+}  // namespace mv
