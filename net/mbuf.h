@@ -14,6 +14,7 @@ constexpr u32 LINK_HEADER_RESERVE = 16;  // what the builder of a datagram leave
 enum : u16 {
     M_PKTHDR = 4,          // received, or looped back: m_pktlen is valid
     M_MORE_FRAGMENTS = 8,  // of a fragment that waits for the others
+    M_LAST_SEGMENT = 16,   // of a TCP segment that waits for earlier ones: it has the FIN
 };
 
 struct mbuf {

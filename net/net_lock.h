@@ -59,4 +59,18 @@ class checked_guard {
 using net_guard = checked_guard<net_lock, net_unlock>;
 using arp_guard = checked_guard<arp_lock, arp_unlock>;
 
+// Gives up the net lock for a block of code that sleeps.
+class net_pause {
+  public:
+    explicit net_pause(const char* file = __builtin_FILE(), s32 line = __builtin_LINE())
+        : _file(file), _line(line), _level(net_lock_unwind(file, line)) {}
+    ~net_pause() { net_lock_rewind(_level, _file, _line); }
+    net_pause(const net_pause&) = delete;
+
+  private:
+    const char* _file;
+    s32 _line;
+    s32 _level;
+};
+
 }  // namespace mv

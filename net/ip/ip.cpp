@@ -7,7 +7,7 @@
 #include "net/ip/route.h"
 #include "net/net_lock.h"
 #include "net/netutil.h"
-#include "net/tcp/stand_ins.h"
+#include "net/tcp/tcp.h"
 #include "net/udp.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"

@@ -43,7 +43,9 @@ class ServerManager {
     void replace_client();
     void begin_connection();
     void drop_client(Reason reason);
-    void close_client(Reason reason);  // with the send lock held
+    // With the send lock held.
+    void close_client(Reason reason);
+    bool send_header(u8 type, u16 length);
 
     u32 _disconnects[REASONS] = {};
     u32 _accept_failures = 0, _incoming = 0, _accepted = 0;

@@ -6,6 +6,9 @@
 
 namespace mv {
 
+// A connection that could not be accepted for want of a descriptor stays queued: a server tries again later.
+constexpr u32 ACCEPT_RETRY_MS = 100;
+
 class TCPSocket {
   public:
     int fd = -1;
