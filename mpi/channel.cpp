@@ -125,6 +125,13 @@ bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length
     return false;
 }
 
+int mpi_send_checked(const char* sender, const char* function, Mpi_channel* pchannel, const void* data, u32 length) {
+    require(pchannel, "pchannel", function);
+    require(pchannel->m_send_handle >= 0, "shm_handle >= 0", function);
+    require(pchannel->m_send_length, "pchannel->m_send_length", function);
+    return mpi_message_fits(sender, pchannel, length) ? mpi_shm_send_with_lock(pchannel, data, length) : -1;
+}
+
 int mpi_channel_send(Mpi_channel* channel, const void* data, u32 length) {
     require(channel, "channel");
     require(channel->m_send_handle >= 0, "shm_handle >= 0");

@@ -4,6 +4,7 @@
 
 #include "board/door.h"
 #include "mpi/region.h"
+#include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/pmem.h"
 
@@ -46,12 +47,22 @@ int mpi_channel_client_open(Mpi_channel_client* client, u32 number, u32 size, vo
     return -1;
 }
 
-int mpi_channel_client_wait(Mpi_channel_client* client) {
-    procure_one(&client->wait, "procure");
+static int take_message(Mpi_channel_client* client) {
     client->received = client->lengths[client->taken % LENGTH];
     std::memcpy(client->buffer, slot(*client, client->taken), u32(client->received));
     ++client->taken;
     return client->received;
+}
+
+int mpi_channel_client_wait(Mpi_channel_client* client) {
+    procure_one(&client->wait, "procure");
+    return take_message(client);
+}
+
+int mpi_channel_client_wait_for(Mpi_channel_client* client, u32 ms) {
+    timeout_t limit;
+    timeout_in_ms(&limit, ms);
+    return procure_until(&client->wait, &limit, "procure") ? take_message(client) : -1;
 }
 
 int mpi_channel_client_send(Mpi_channel_client* client, u32 length, const void* data) {

@@ -94,6 +94,8 @@ void Mpi_lock(Mpi_mutex* mutex) {
     system_lock(mutex->m_lock);
 }
 
+bool Mpi_try_lock(Mpi_mutex* mutex) { return try_take(lock_word(mutex->m_lock)); }
+
 void Mpi_unlock(Mpi_mutex* mutex) {
     require(mutex, "mutex");
     system_unlock(mutex->m_lock);

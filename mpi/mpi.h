@@ -39,6 +39,7 @@ u32 mpi_get_system_regions();
 int Mpi_mutex_init(Mpi_mutex* mutex, u32 lock);
 int Mpi_mutex_destroy(Mpi_mutex* mutex);
 void Mpi_lock(Mpi_mutex* mutex);
+bool Mpi_try_lock(Mpi_mutex* mutex);
 void Mpi_unlock(Mpi_mutex* mutex);
 void system_lock(u32 lock);
 void system_unlock(u32 lock);

@@ -18,12 +18,7 @@ static struct {
 } sample;
 
 int sample_shm_send_data(const void* data, u32 length, Mpi_channel* pchannel) {
-    constexpr const char* function = "int sample_shm_send_data(void*, unsigned int, Mpi_channel*)";
-    require(pchannel, "pchannel", function);
-    require(pchannel->m_send_handle >= 0, "shm_handle >= 0", function);
-    require(pchannel->m_send_length, "pchannel->m_send_length", function);
-    if (!mpi_message_fits("sample_shm_send_data", pchannel, length)) return -1;
-    return mpi_shm_send_with_lock(pchannel, data, length);
+    return mpi_send_checked(__func__, "int sample_shm_send_data(void*, unsigned int, Mpi_channel*)", pchannel, data, length);
 }
 
 int sample_shm_send_message(const char* text) {

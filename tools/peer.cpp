@@ -133,8 +133,17 @@ const Peer::Region& Peer::open(const std::string& name) {
 
 // ---- Messages
 
-const Peer::Region& Peer::open_to_firmware(unsigned channel) {
-    return open(channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up");
+static std::string region_to_firmware(unsigned channel) {
+    return channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up";
+}
+const Peer::Region& Peer::open_to_firmware(unsigned channel) { return open(region_to_firmware(channel)); }
+
+bool Peer::has_channel(unsigned channel) {
+    return std::ranges::any_of(regions(), [&](const Region& r) { return r.name == region_to_firmware(channel); });
+}
+
+void Peer::rest(unsigned ms) {
+    wait_for(ms, [] { return false; });
 }
 
 void Peer::wait_until_read(unsigned channel) {
@@ -201,6 +210,16 @@ std::string Peer::ask(unsigned channel, std::string_view message) {
 enum : uint8_t { ANOTHER_MESSAGE = 1, MORE_CHUNKS = 2 };
 constexpr size_t HEADER = 4, CHUNK = 65531;
 static const std::string acknowledgement(HEADER, '\0');
+
+void Peer::drop_unread() {
+    for (const unsigned channel : {RPC_CHANNEL, THUMBNAIL_CHANNEL}) {
+        for (auto left = receive(channel, 0); left && left->size() > HEADER && left->at(1);) {
+            send(channel, acknowledgement);
+            left = receive(channel);
+        }
+    }
+    _received.clear();
+}
 
 std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& request) {
     std::string answer;

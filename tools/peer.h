@@ -13,6 +13,8 @@
 
 namespace tools {
 
+enum : unsigned { PACKET_CHANNEL = 1, REBOOT_CHANNEL = 4, RPC_CHANNEL = 5, THUMBNAIL_CHANNEL = 8 };
+
 class Peer {
   public:
     // Waits until the firmware has set the shared memory up. `pause` lets up to 1 ms pass: in the card's own
@@ -24,6 +26,10 @@ class Peer {
     void wait_until_read(unsigned channel);
     std::optional<std::string> receive(unsigned channel, unsigned patience_ms = 1000);
     std::string ask(unsigned channel, std::string_view message);  // and returns the answer
+
+    bool has_channel(unsigned channel);
+    void drop_unread();  // what somebody before has left, and the rest of an answer in chunks
+    void rest(unsigned ms);
 
     // Messages of any length travel in chunks, each acknowledged. The answer may bring notifications along;
     // on channel 8 each chunk of a picture is a message of its own.

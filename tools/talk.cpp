@@ -1,56 +1,307 @@
-// Talks to a running card as its other core does: talk FOLDER COMMAND [ARGUMENT]...
-#include <cstdio>
-#include <stdexcept>
+#include "tools/talk.h"
 
-#include "tools/peer.h"
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
-using tools::Peer;
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 
-static void text(Peer& peer, char** arguments) {
-    const std::string text = *arguments;
-    peer.send(0, {text.c_str(), text.size() + 1});  // with its end
+#include "lib/util/sha256.h"
+#include "tools/services.h"
+
+namespace tools {
+
+using namespace std::string_literals;
+
+Turn::Turn(const std::string& folder)
+    : _file(open((folder + "/.turn").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    flock(_file, LOCK_EX);
+}
+Turn::~Turn() { close(_file); }
+
+// ---- Arguments
+
+[[noreturn]] static void refuse(const std::string& why) { throw std::runtime_error(why); }
+
+template <class... A>
+static std::string formatted(const char* format, A... values) {
+    char text[256];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+
+static unsigned number(const std::string& word) {
+    if (word.empty() || word.size() > 9 || word.find_first_not_of("0123456789") != word.npos)
+        refuse("Not a number: " + word);
+    return unsigned(std::stoul(word));
+}
+static std::string member(const char* name, const std::string& word) {
+    return formatted("\"%s\":%u", name, number(word));
+}
+
+static std::string read_file(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file || std::filesystem::is_directory(path)) refuse("Can't read " + path + ".");
+    return (std::ostringstream() << file.rdbuf()).str();
+}
+static std::string write_file(const std::string& path, const std::string& content) {
+    if (!(std::ofstream(path, std::ios::binary) << content << std::flush)) refuse("Can't write " + path + ".");
+    return "";
+}
+static std::string base_name(const std::string& path) { return std::filesystem::path(path).filename(); }
+
+template <class Row, size_t N>
+static const Row& choose(const Row (&rows)[N], const std::string& word) {
+    std::string names;
+    for (const Row& row : rows) {
+        if (word == row.name) return row;
+        names += " "s + row.name;
+    }
+    refuse("Not " + word + ", but one of:" + names);
+}
+
+template <class Condition>
+static void wait_until(Peer& peer, const char* otherwise, Condition condition) {
+    for (unsigned tries = 0; !condition(); peer.rest(20))
+        if (++tries == 1500) refuse(otherwise);
+}
+
+// ---- The link
+
+static std::string text(Peer& peer, const Words& w) {
+    peer.send(0, w[1] + '\0');
     peer.wait_until_read(0);
+    return "";
 }
 
-static void regions(Peer& peer, char**) {
+static std::string regions(Peer& peer, const Words&) {
     constexpr const char* cores[] = {"", "0", "1", "0, 1"};
-    std::printf("%6s  %-26s %8s  %-7s  %s\n", "handle", "name", "bytes", "open on", "news from");
+    std::string list = formatted("%6s  %-26s %8s  %-7s  %s\n", "handle", "name", "bytes", "open on", "news from");
     for (const Peer::Region& r : peer.regions())
-        std::printf("%6u  %-26s %8u  %-7s  %s\n", r.handle, r.name.c_str(), r.length, cores[r.opened_by & 3],
-                    cores[r.written_by & 3]);
+        list += formatted("%6u  %-26s %8u  %-7s  %s\n", r.handle, r.name.c_str(), r.length, cores[r.opened_by & 3],
+                          cores[r.written_by & 3]);
+    return list;
 }
+
+static std::string set_time(Peer& peer, const Words&) {
+    peer.ask(REBOOT_CHANNEL, big_endian(uint64_t(std::time(nullptr)), 8));
+    return "";
+}
+
+static std::string reboot(Peer& peer, const Words&) {
+    peer.send(REBOOT_CHANNEL, "REBOOT"s + '\0');
+    peer.wait_until_read(REBOOT_CHANNEL);
+    return "";
+}
+
+// ---- The wall
+
+static std::string change(Peer& peer, const char* method, const std::string& members) {
+    rpc_result(peer, method, "{" + members + "}");
+    return "";
+}
+
+static std::string layout(Peer& peer, const Words& w) {
+    const std::string output = member("output_id", w[1]);
+    if (w.size() == 2) return rpc_result(peer, "get.output.layout", "{" + output + "}") + "\n";
+    const std::string standard = DEFAULT_LAYOUTS "/layout_" + w[2] + ".json";
+    const std::string text = read_file(std::filesystem::exists(standard) ? standard : w[2]);
+    return change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
+}
+
+static std::string source(Peer& peer, const Words& w) {
+    return change(peer, "set.output.layout.window.input",
+                  member("output_id", w[1]) + "," + member("window_id", w[2]) + "," + member("input_id", w[3]));
+}
+
+static std::string name(Peer& peer, const Words& w) {
+    return change(peer, "set.input.name", member("input_id", w[1]) + R"(,"name":)" + json_string(w[2]));
+}
+
+static std::string all_of(const std::vector<Peer::Message>& messages) {
+    std::string texts;
+    for (const Peer::Message& message : messages) texts += message.data;
+    std::erase(texts, '\r');
+    return texts;
+}
+
+static std::string rpc(Peer& peer, const Words& w) {
+    const std::string params = w.size() < 3 ? "{}" : w[2].starts_with('{') ? w[2] : read_file(w[2]);
+    const std::string texts = all_of(peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(w[1], params)}));
+    rpc_check(texts);
+    return texts;
+}
+
+static std::string updates(Peer& peer, const Words&) {
+    return all_of(peer.ask_in_chunks(RPC_CHANNEL, {RPC_POLL, ""}));
+}
+
+// ---- Labels and tallies
+
+constexpr uint8_t TSL_3_1 = 3;
+
+static std::string tally(Peer& peer, const Words& w) {
+    static constexpr struct {
+        const char* name;
+        char lamps;
+    } tallies[] = {{"red", 1}, {"green", 2}, {"off", 0}};
+    constexpr char FULL_BRIGHTNESS = 0x30;
+    const unsigned input = number(w[1]);
+    if (input < 1 || input > 126) refuse("Input not found");
+    const std::string message = {char(0x80 + input), char(FULL_BRIGHTNESS | choose(tallies, w[2]).lamps)};
+    umd_configure(peer, TSL_3_1, TSL_3_1);
+    umd_send(peer, 0, message + std::string(16, ' '));
+    return "";
+}
+
+static std::string feed(Peer& peer, const Words& w) {
+    static constexpr struct {
+        const char* name;
+        uint8_t code;
+        size_t packet;  // 0: each begins with the number of its other bytes
+    } protocols[] = {{"tsl3.1", TSL_3_1, 18}, {"tsl4.0", 5, 22}, {"tsl5.0", 7, 0}, {"imagevideo", 0, 4000}};
+    const auto& protocol = choose(protocols, w[1]);
+    const std::string bytes = read_file(w[2]);
+    umd_configure(peer, TSL_3_1, protocol.code);
+    for (size_t at = 0, size; at < bytes.size(); at += size) {
+        size = protocol.packet ? protocol.packet : 2 + (uint8_t(bytes[at]) | uint8_t(bytes[at + 1]) << 8);
+        umd_send(peer, 2, bytes.substr(at, size));
+    }
+    return "";
+}
+
+// ---- Files
+
+static std::string ls(Peer& peer, const Words& w) {
+    std::string list;
+    for (const std::string& file : file_list(peer, w.size() > 1 ? w[1] : "/")) list += file + "\n";
+    return list;
+}
+static std::string get(Peer& peer, const Words& w) {
+    return write_file(w.size() > 2 ? w[2] : base_name(w[1]), file_read(peer, w[1]));
+}
+static std::string put(Peer& peer, const Words& w) {
+    file_write(peer, w.size() > 2 ? w[2] : base_name(w[1]), read_file(w[1]));
+    return "";
+}
+static std::string rm(Peer& peer, const Words& w) {
+    if (!file_remove(peer, w[1])) refuse("The card can't remove " + w[1] + ".");
+    return "";
+}
+
+static std::string sha256(const std::string& content) {
+    mv::sha256_ctx context;
+    uint8_t digest[32];
+    mv::sha256_init(&context);
+    mv::sha256_update(&context, content.data(), uint32_t(content.size()));
+    mv::sha256_final(&context, digest);
+    std::string text;
+    for (const uint8_t byte : digest) text += formatted("%02x", byte);
+    return text;
+}
+
+static std::string load(Peer& peer, const Words& w) {
+    static constexpr struct {
+        const char *name, *ending, *listing;
+        unsigned slots;
+    } kinds[] = {{"font_", ".knt", "get.fonts", 12},
+                 {"background_", ".bmp", "get.backgrounds", 8},
+                 {"image_", ".bmp", "get.images", 8},
+                 {"video_loss_", ".bmp", "get.video.loss.images", 8}};
+    const size_t digits = w[1].rfind('_') + 1;
+    const auto& kind = choose(kinds, w[1].substr(0, digits ? digits : w[1].size()));
+    const unsigned slot = number(w[1].substr(digits));
+    if (slot < 1 || slot > kind.slots) refuse(formatted("There are %s1 to %u.", kind.name, kind.slots));
+    const std::string content = read_file(w[2]), digest = sha256(content), name = kind.name + std::to_string(slot);
+    file_write(peer, name + kind.ending, content);
+    file_write(peer, name + ".sha256", digest + "\n");
+    if (const std::string reply = site_command(peer, "reload", name); !reply.starts_with("Reloaded")) refuse(reply);
+    const std::string listed = formatted(R"({"slot":%u,"checksum":"%s"})", slot, digest.c_str());
+    wait_until(peer, "The card does not take that file.",
+               [&] { return rpc_result(peer, kind.listing).find(listed) != std::string::npos; });
+    return digest + "\n";
+}
+
+// ---- Pictures
+
+static std::string capture(Peer& peer, const Words& w) {
+    const std::string made = "cap_000.bmp", command = formatted("capture_%u", number(w[1]));
+    const auto wait_until_idle = [&] {
+        wait_until(peer, "The capture does not end.",
+                   [&] { return !site_command(peer, "getcapturestatus").starts_with("Busy"); });
+    };
+    wait_until_idle();
+    file_remove(peer, made);
+    if (const std::string reply = site_command(peer, command, "single"); !reply.starts_with("Initiating"))
+        refuse(reply);
+    wait_until_idle();
+    return write_file(w[2], file_read(peer, made));
+}
+
+static std::string save_thumbnail(Peer& peer, const Words& w) {
+    constexpr unsigned WIDTH = 320, HEIGHT = 180, PIXELS = 54;  // rows of that width have no padding
+    std::string file = thumbnail(peer, number(w[1]) - 1, WIDTH, HEIGHT);
+    for (size_t at = PIXELS; at + 2 < file.size(); at += 3) std::swap(file[at], file[at + 2]);
+    return write_file(w[2], file);
+}
+
+// ---- The commands
 
 struct Command {
-    const char *name, *arguments;
-    int count;
+    const char *name, *arguments;  // those in brackets may be left out
+    std::string (*run)(Peer& peer, const Words& words);
     const char* text;
-    void (*run)(Peer& peer, char** arguments);
 };
 // clang-format off
 static constexpr Command commands[] = {
-    {"text",    "TEXT", 1, "prints TEXT on the card's console",  text},
-    {"regions", "",     0, "lists the memory that both cores share", regions},
+    {"layout",    "OUTPUT [FILE]",       layout,   "sends a layout, or demo, fullscreen, 2x2, 3x3, 4x4; else prints it"},
+    {"source",    "OUTPUT WINDOW INPUT", source,   "switches a window to another input"},
+    {"name",      "INPUT TEXT",          name,     "names an input"},
+    {"tally",     "INPUT red|green|off", tally,    "lights its tally"},
+    {"feed",      "PROTOCOL FILE",       feed,     "sends a mixer's bytes: tsl3.1, tsl4.0, tsl5.0 or imagevideo"},
+    {"rpc",       "METHOD [PARAMS]",     rpc,      "any JSON-RPC request; PARAMS is a JSON object or a file"},
+    {"updates",   "",                    updates,  "prints what has changed on the card since the last time"},
+    {"ls",        "[DIRECTORY]",         ls,       "lists the files on the CompactFlash card"},
+    {"get",       "NAME [FILE]",         get,      "fetches one"},
+    {"put",       "FILE [NAME]",         put,      "puts one there"},
+    {"rm",        "NAME",                rm,       "removes one"},
+    {"load",      "SLOT FILE",           load,     "loads font_N, background_N, image_N or video_loss_N"},
+    {"capture",   "OUTPUT FILE",         capture,  "saves what an output shows as a BMP file"},
+    {"thumbnail", "INPUT FILE",          save_thumbnail, "saves a small picture of an input as a BMP file"},
+    {"time",      "",                    set_time, "sets the wall's clocks by the card's clock chip"},
+    {"reboot",    "",                    reboot,   "starts the card again"},
+    {"text",      "TEXT",                text,     "prints TEXT on the card's console"},
+    {"regions",   "",                    regions,  "lists the memory that both cores share"},
 };
 // clang-format on
 
-static int help() {
-    std::puts("Talks to the card that ./run has started, as the processor's other core does.");
-    for (const Command& command : commands)
-        std::printf("  ./talk %-7s %-5s %s\n", command.name, command.arguments, command.text);
-    return 64;
+static const Command* command_of(const Words& words) {
+    for (const Command& command : commands) {
+        const std::string_view arguments = command.arguments;
+        const size_t most = arguments.empty() ? 1 : 2 + size_t(std::ranges::count(arguments, ' '));
+        const size_t least = most - size_t(std::ranges::count(arguments, '['));
+        if (words.size() >= least && words.size() <= most && words[0] == command.name) return &command;
+    }
+    return nullptr;
 }
 
-int main(int argc, char** argv) try {
-    for (const Command& command : commands) {
-        if (argc != 3 + command.count || std::string(argv[2]) != command.name) continue;
-        if (!board::CoreLink::is_up(argv[1])) throw std::runtime_error("No card runs in that folder.");
-        board::CoreLink link(argv[1], board::CoreLink::JOIN);
-        Peer peer(link);
-        command.run(peer, argv + 3);
-        return 0;
-    }
-    return help();
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+bool talk_knows(const Words& command) { return command_of(command); }
+
+std::string talk(Peer& peer, const Words& words) {
+    const Command* const command = command_of(words);
+    if (!command) refuse("There is no such command, or it has other arguments.");
+    return command->run(peer, words);
 }
+
+std::string talk_help() {
+    std::string help = "Talks to the card that ./run has started, as the processor's other core does.\n"
+                       "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n";
+    for (const Command& c : commands) help += formatted("  %-9s %-19s  %s\n", c.name, c.arguments, c.text);
+    return help;
+}
+
+}  // namespace tools

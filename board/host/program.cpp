@@ -10,13 +10,14 @@
 #include "board/card.h"
 #include "board/host/card_folder.h"
 #include "board/host/terminal.h"
+#include "tools/start_player.h"
 #include "zyk/kernel.h"
 
 namespace board {
 
 struct Options {
     CardOptions card{.folder = "card", .time_limit = 0};
-    bool fast = false, fresh = false;
+    bool fast = false, fresh = false, bare = false;
     std::string stop_at;
     std::vector<std::string> runtime{"runtime"};  // arguments of the firmware's main
 };
@@ -63,6 +64,8 @@ static constexpr Option table[] = {
      [](Options& o, const char* v) { o.card.folder = v; }},
     {"--fresh",   nullptr, "make that folder anew",
      [](Options& o, const char*) { o.fresh = true; }},
+    {"--bare",    nullptr, "don't play that folder's file 'start': no layouts, names or time",
+     [](Options& o, const char*) { o.bare = true; }},
     {"--dip",     "N",     "the card's DIP switches",
      [](Options& o, const char* v) { o.card.dip = number(v); }},
     {"--product", "N",     "its product code",
@@ -128,6 +131,7 @@ int main(int, char** argv) {
     using namespace board;
     Options options = parse(argv);
     take_folder(options);
+    if (!options.bare) tools::play_start_file(options.card.folder);
     terminal_open(!options.fast, options.stop_at);
     const End end = card_run(options.card, power_up, &options.runtime);
     terminal_close();

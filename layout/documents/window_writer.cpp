@@ -61,15 +61,20 @@ void writeWindowInline(JsonWriter& writer, const NodeInfo* first) {
 
 // ---- Displays
 
+Size LayoutMgr::getSize(u32 n) {
+    if (n >= MAX_DISPLAYS) return {};
+    Rect area;
+    GfxCanvas::canvases()[n].getRect(area);
+    if (area.w <= 0 || area.h <= 0) area = getDisplayRoot(n)->rect;
+    return {area.w, area.h};
+}
+
 void LayoutMgr::writeLayoutJson(u32 n, JsonWriter& writer) {
     if (n >= MAX_DISPLAYS) return;
     LayoutTheme::lockDump();
     const Background* const root = lockDisplay(n);
-    Rect area;
-    GfxCanvas::canvases()[n].getRect(area);
-    if (area.w <= 0 || area.h <= 0) area = root->rect;
-    writer.writeInt("width", area.w);
-    writer.writeInt("height", area.h);
+    writer.writeInt("width", getSize(n).w);
+    writer.writeInt("height", getSize(n).h);
     root->toJson(writer);
     const NodeInfo* const windows = collectChildren(root);
     unlockDisplay(n);

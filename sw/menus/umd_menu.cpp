@@ -3,7 +3,7 @@
 
 #include "lib/util/utf8.h"
 #include "libmv/protocols/umd_store.h"
-#include "mpi/stand_ins.h"
+#include "mpi/services/prot_shm.h"
 #include "sw/menus/main_menu.h"
 #include "zyk/kprintf.h"
 

@@ -1,0 +1,161 @@
+#include "mpi/services/json_rpc_shm.h"
+
+#include <cstring>
+#include <utility>
+
+#include "json/json_parser.h"
+#include "layout/layout_mgr.h"
+#include "layout/resources/resource_slots.h"
+#include "layout/rpc/json_rpc.h"
+#include "lib/util/bytes.h"
+#include "lib/util/number.h"
+#include "lib/util/trace.h"
+#include "mpi/services/chunk_channel.h"
+#include "sw/cardinfo.h"
+#include "sw/display_audio.h"
+#include "sw/fpga_reg_if.h"
+#include "zyk/kprintf.h"
+#include "zyk/kthread.h"
+#include "zyk/timebase.h"
+
+namespace mv {
+
+enum : u8 { ACKNOWLEDGEMENT = 0, REPLY = 2, NOTIFICATION = 3, POLL = 4 };  // types
+enum : u8 { ANOTHER_MESSAGE = 1, MORE_CHUNKS = 2 };                        // flags
+
+static ChunkChannel channel;
+static bool printing, profiling;
+
+void json_rpc_set_print(bool on) { printing = on; }
+void json_rpc_set_profile(bool on) { profiling = on; }
+
+static JsonRpc& rpc() {
+    static JsonRpc handler;
+    return handler;
+}
+
+static void acknowledge() { channel.send(ACKNOWLEDGEMENT, 0, 0, "", 0); }
+
+// The text ends with a zero.
+static bool send(u8 type, std::string_view text, bool another) {
+    if (printing) kprintf("JSON SEND[%u][%s]\n", u32(text.size()), text.data());
+    return channel.send(type, another ? ANOTHER_MESSAGE : 0, MORE_CHUNKS, text.data(), u32(text.size()));
+}
+
+// ---- Notifications that no request has asked for
+
+template <class Params>
+static bool notify(const char* method, bool another, Params params) {
+    static char text[RPC_TEXT_BYTES];
+    JsonBufferWriter writer(sizeof text, text);
+    rpcBeginUpdate(writer, method);
+    params(writer);
+    rpcEndUpdate(writer);
+    if (!rpcText(writer).empty()) return send(NOTIFICATION, rpcText(writer), another);
+    puts("Warning: notification messages exceeds buffer size!");
+    return true;
+}
+
+static bool report_slots() {
+    for (u32 kind = 0; kind < std::size(RESOURCE_KINDS); ++kind) {
+        const ResourceKind& resource = RESOURCE_KINDS[kind];
+        for (u32 slot = 0; slot < resource.slots; ++slot)
+            if (resource.takeChanged(slot) &&
+                !notify(resource.method, true, [&](JsonWriter& writer) { rpcWriteSlot(writer, kind, slot); }))
+                return false;
+    }
+    return true;
+}
+
+static bool report_sizes() {
+    static Size known[MAX_VID_OUTPUTS];
+    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
+        const Size now = LayoutMgr::getSize(output), before = std::exchange(known[output], now);
+        if (now == before || !before.w || !before.h) continue;
+        const auto params = [&](JsonWriter& writer) {
+            writer.writeUInt("output_id", output + 1);
+            writer.beginObject("layout");
+            LayoutMgr::writeLayoutJson(output, writer);
+            writer.endObject();
+        };
+        if (!notify("set.output.layout", true, params)) return false;
+    }
+    return true;
+}
+
+// ---- Requests
+
+static struct {
+    u8 type;
+    u32 length;  // beyond LONGEST it is only counted
+    static constexpr u32 LONGEST = RPC_TEXT_BYTES - ChunkChannel::HEADER;
+    char text[LONGEST + 1];
+} request;
+
+static bool receive_request() {
+    const u8* const chunk = channel.received();
+    int arrived = channel.wait();
+    request.type = chunk[0];
+    request.length = 0;
+    for (bool first = true; arrived >= int(ChunkChannel::HEADER); first = false) {
+        const u32 data = u32(arrived) - ChunkChannel::HEADER;
+        const u32 count = first ? data : min<u32>(data, load_be16(chunk + 2));
+        if (request.length + count <= request.LONGEST)
+            std::memcpy(request.text + request.length, chunk + ChunkChannel::HEADER, count);
+        request.length = min(request.length + count, request.LONGEST + 1);
+        if (!(chunk[1] & MORE_CHUNKS)) return true;
+        acknowledge();
+        arrived = channel.waitInExchange();
+    }
+    return false;
+}
+
+static void run_request() {
+    if (request.length > request.LONGEST) return rpc().refuse(RPC_INVALID_REQUEST);
+    request.text[request.length] = 0;
+    if (printing) kprintf("JSON RECV[%d][%s]\n", request.length, request.text);
+    const u32 start = tb_now_ms32();
+    JsonStringInput input(request.text, request.length);
+    if (JsonParser(&input, &rpc()).parse()) puts("Json Shm Parse Error!");
+    if (profiling) kprintf("Json Time: %ums\n", tb_now_ms32() - start);
+}
+
+static void answer_request() {
+    const std::string_view first = rpc().notification(), second = rpc().secondNotification();
+    if (!send(REPLY, rpc().reply(), !first.empty()) || first.empty()) return;
+    u32 display, source;
+    const bool audio = display_audio_source_changed(&display, &source);
+    if (!send(NOTIFICATION, first, !second.empty() || audio)) return;
+    if (!second.empty() && !send(NOTIFICATION, second, audio)) return;
+    if (audio)
+        notify("set.audio.output", false, [&](JsonWriter& writer) {
+            writer.writeUInt("output_id", display + 1);
+            writer.writeInt("audio", int(source));
+        });
+}
+
+static u32 serve(void*) {
+    constexpr u32 TRACE = 10;
+    for (;;) {
+        if (!receive_request()) continue;
+        trace_name(TRACE, "JSON RPC");
+        trace_begin(TRACE, 1);
+        if (request.type != POLL) {
+            run_request();
+            answer_request();
+        } else if (report_slots() && report_sizes()) {
+            acknowledge();
+        }
+        trace_end(TRACE, 1);
+    }
+}
+
+void json_rpc_shm_init(int priority) {
+    static kthread_t thread;
+    if (!channel.open(5)) return (void)puts("Error: failed to init json rpc interface!");
+    rpc().init();
+    display_audio_sources_reset();
+    kthread_create_stack(&thread, "json_rpc_shm", priority, serve, nullptr, 196'608);
+}
+
+}  // namespace mv

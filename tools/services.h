@@ -1,0 +1,42 @@
+// The other core's side of the firmware's services. Each call is a whole exchange, and throws a refusal in the
+// card's own words.
+#pragma once
+#include <stdexcept>
+
+#include "tools/peer.h"
+
+namespace tools {
+
+std::string big_endian(uint64_t value, unsigned bytes);
+
+// ---- JSON-RPC
+enum : uint8_t { RPC_REQUEST = 1, RPC_POLL = 4 };
+struct RpcError : std::runtime_error {
+    RpcError(int number, const std::string& message) : std::runtime_error(message), code(number) {}
+    int code;
+};
+std::string json_string(const std::string& text);
+std::string rpc_request(const std::string& method, const std::string& params = "{}");
+void rpc_check(const std::string& reply);
+std::string rpc_result(Peer& peer, const std::string& method, const std::string& params = "{}");
+
+// ---- Protocol packets
+struct PacketReply {
+    uint8_t status;
+    std::string data;
+};
+PacketReply packet(Peer& peer, uint8_t type, uint8_t argument, const std::string& data = "");
+
+void umd_configure(Peer& peer, uint8_t readers_0_and_1, uint8_t readers_2_and_3);
+void umd_send(Peer& peer, uint8_t reader, const std::string& bytes);
+
+std::vector<std::string> file_list(Peer& peer, const std::string& directory);
+std::string file_read(Peer& peer, const std::string& name);
+void file_write(Peer& peer, const std::string& name, const std::string& content);
+bool file_remove(Peer& peer, const std::string& name);
+std::string site_command(Peer& peer, const std::string& command, const std::string& parameter = "");
+
+// ---- Thumbnails: a BMP file as it arrives, with red and blue swapped. Inputs count from 0.
+std::string thumbnail(Peer& peer, uint32_t input, uint32_t width, uint32_t height);
+
+}  // namespace tools

@@ -1,0 +1,26 @@
+// The commands of ./talk, for that program, for the file "start" of a card's folder, and for tests.
+#pragma once
+#include <stdexcept>
+
+#include "tools/peer.h"
+
+namespace tools {
+
+using Words = std::vector<std::string>;
+
+std::string talk(Peer& peer, const Words& command);  // what it prints; throws what goes wrong
+bool talk_knows(const Words& command);               // with that many arguments
+std::string talk_help();
+
+// All answers come through one message register, so those who talk to a card take turns. This waits for one.
+class Turn {
+  public:
+    explicit Turn(const std::string& folder);
+    Turn(const Turn&) = delete;
+    ~Turn();
+
+  private:
+    int _file;
+};
+
+}  // namespace tools
