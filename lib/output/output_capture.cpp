@@ -95,7 +95,7 @@ static bool allocate(u8*& buffer, u32 bytes, const char* name) {
     return buffer;
 }
 static bool allocate_buffers() {
-    return allocate(state.bitmap, capture_file_bytes(MAX_SIDE, MAX_SIDE), "BMP") &&
+    return allocate(state.bitmap, bmp_file_bytes(MAX_SIDE, MAX_SIDE), "BMP") &&
            allocate(state.line, line_bytes(MAX_SIDE), "Line buf");
 }
 
@@ -155,7 +155,7 @@ static void capture_write_frame(u32 output, u32 frame, bool raw) {
     kprintf("frm_width = %d frm_height = %d  cap_width = %d cap_height = %d Interlaced = %s\n", frame_width,
             frame_height, width, height, raster.interlaced ? "true" : "false");
 
-    u8* row = capture_write_header(state.bitmap, width, height);
+    u8* row = bmp_write_header(state.bitmap, width, height, BMP_TOP_DOWN);
     for (u32 y = crop.y1; y < crop.y2; ++y) {
         if (!read_line(hw_out_to_bank(output), frame_address(frame) + y * LINE_PITCH, frame_width)) {
             kprintf("Unable to read line %u of SDRAM page %u: no file is written\n", y, frame);
@@ -169,7 +169,7 @@ static void capture_write_frame(u32 output, u32 frame, bool raw) {
         ksnprintf(name, sizeof name, "cap_%04u%010u.bmp", u32(time >> 32), u32(time));
     else
         ksnprintf(name, sizeof name, "cap_%03u.bmp", frame);
-    capture_write_file(name, capture_file_bytes(width, height));
+    capture_write_file(name, bmp_file_bytes(width, height));
 }
 
 // ---- The thread

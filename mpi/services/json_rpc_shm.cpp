@@ -85,7 +85,7 @@ static bool report_sizes() {
 
 // ---- Requests
 
-static struct {
+static struct Request {
     u8 type;
     u32 length;  // beyond LONGEST it is only counted
     static constexpr u32 LONGEST = RPC_TEXT_BYTES - ChunkChannel::HEADER;

@@ -1,6 +1,7 @@
 #include "mpi/services/prot_shm.h"
 
 #include <cstring>
+#include <iterator>
 
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"

@@ -45,9 +45,9 @@ static void convert(u8* rgb, s32 luma, s32 cr, s32 cb) {
 static u32 make_bmp(u32 width, u32 height) {
     const u32 length = u32(bmp_file_bytes(width, height));
     std::memset(bmp, 0, length);
-    bmp_write_header(bmp, width, height);
+    u8* const rows = bmp_write_header(bmp, width, height, BMP_BOTTOM_UP);
     for (u32 y = 0; y < height; ++y) {
-        u8* const row = bmp + BMP_HEADER_BYTES + (height - 1 - y) * bmp_row_bytes(width);
+        u8* const row = rows + (height - 1 - y) * bmp_row_bytes(width);
         const u8* const line = captured + y * 2 * width;
         for (u32 x = 0; x < width; ++x) {
             const u8* const pair = line + x / 2 * 4;

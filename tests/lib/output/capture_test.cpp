@@ -23,7 +23,7 @@ using board::Picture;
 
 TEST(CaptureRow, IsConvertedExactlyAndPadded) {
     const std::vector<u8> pixels = {235, 128, 128, 16, 128, 128, 63, 102, 240, 255, 255, 255, 0, 0, 0};
-    std::vector<u8> row(capture_row_bytes(5), 7);
+    std::vector<u8> row(bmp_row_bytes(5), 7);
     EXPECT_EQ(capture_convert_line(row.data(), pixels.data(), 5, false), row.data() + 16);
     EXPECT_EQ(row, (std::vector<u8>{255, 255, 255, 0, 0, 0, 0, 0, 255, 255, 182, 255, 0, 76, 0, 0}));
 }

@@ -1,0 +1,89 @@
+// The real programs, as a newcomer types them.
+#include <cstring>
+
+#include "tests/support/controlled_card.h"
+#include "tests/support/shown_input.h"
+
+namespace mv {
+
+class Programs : public ControlledCard {
+  protected:
+    void switch_on(const std::string& options = "") {
+        host("timeout 100 " + build_path("card") + " --fast --card " + card.folder + " " + options + " >" +
+             path("console") + " 2>" + path("errors") + " </dev/null & echo $! >" + path("pid"));
+        until("it is on", [&] { return says("regions").starts_with("handle"); });
+    }
+    ~Programs() override { host("kill $(cat " + path("pid") + ")"); }
+
+    std::string says(const std::string& command) {
+        return host(build_path("talk") + " " + card.folder + " " + command, "", &exit_code);
+    }
+    board::Picture look(int output = 1) {
+        const std::string pixels = host(build_path("look") + " " + card.folder + " " + std::to_string(output) + " " +
+                                        path("png") + " && pngtopnm " + path("png"));
+        board::Picture picture(1280, 720);
+        for (size_t i = 0, at = pixels.size() - 3 * picture.pixels.size(); at < pixels.size(); at += 3)
+            picture.pixels[i++] = {u8(pixels[at]), u8(pixels[at + 1]), u8(pixels[at + 2])};
+        return picture;
+    }
+    static void until(const char* what, const std::function<bool()>& condition) {
+        for (int tries = 0; !condition(); usleep(50'000)) ASSERT_LT(++tries, 200) << what;
+    }
+
+    int exit_code = 0;
+};
+
+constexpr board::Rgb RED_TALLY = {0xFF, 0x20, 0x28}, GREEN_TALLY = {0x20, 0xE0, 0x50};
+
+TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
+    switch_on("--fresh");
+    const auto has_tallies = [&] {
+        const board::Picture wall = look();
+        return count_pixels(wall, RED_TALLY) > 300 && count_pixels(wall, GREEN_TALLY) > 300;
+    };
+    until("the demo is up", has_tallies);
+    EXPECT_EQ(host("cat " + path("errors")), "");
+    EXPECT_EQ(says("rpc get.input.name '{\"input_id\":1}' | jq -j .result.name"), "Programme");
+
+    EXPECT_EQ(says("layout 1 fullscreen"), "");
+    EXPECT_EQ(says("source 1 1 3"), "");
+    const std::string place = says("layout 1 | jq -j '.windows.\"1\" | \"\\(.x) \\(.y) \\(.width) \\(.height)\"'");
+    Rect window;
+    std::istringstream(place) >> window.x >> window.y >> window.w >> window.h;
+    const Rect middle = {window.x + window.w / 4, window.y + window.h / 4, window.w / 2, window.h / 2};
+    until("input 3 is shown", [&] { return shows_input(look(), middle, 2, {0.25, 0.25, 0.5, 0.5}); });
+    EXPECT_EQ(count_pixels(look(), RED_TALLY), 0u);
+    EXPECT_EQ(says("tally 3 red"), "");
+    until("its tally is lit", [&] { return count_pixels(look(), RED_TALLY) > 300; });
+    const auto lettering = [&] { return count_pixels(look(), {0, 560, 1280, 160}, {0xF2, 0xF4, 0xF8}); };
+    const unsigned before = lettering();
+    EXPECT_EQ(says("name 3 'HHHHHHHHHHHHHHHH'"), "");
+    until("its name has changed", [&] { return lettering() > before + 500; });
+
+    EXPECT_EQ(says("source 1 99 3"), "Window not found\n");
+    EXPECT_EQ(exit_code, 1);
+
+    EXPECT_EQ(says("reboot"), "");
+    until("it starts again", [&] { return host("grep -c ' Date: ' " + path("console")) == "2\n"; });
+    until("the demo is back", [&] { return says("time").empty() && has_tallies(); });
+}
+
+TEST_F(Programs, TheStartFilePassesOverWhatTheCardLacks) {
+    file_with("layout 4 4x4\nname 36 Last\n\n  # a comment\nlayout 1 none\nname 2 \"Two words\" # another\n", "start");
+    switch_on("--product 10");
+    EXPECT_EQ(host("cat " + path("errors")), path("start") + ": layout 1 none: Can't read none.\r\n");
+    EXPECT_EQ(says("rpc get.input.name '{\"input_id\":2}' | jq -j .result.name"), "Two words");
+}
+
+class NoWall : public Programs, public testing::WithParamInterface<const char*> {};
+TEST_P(NoWall, AndNoComplaint) {
+    switch_on(GetParam());
+    EXPECT_EQ(host("cat " + path("errors")), "");
+    if (!std::strcmp(GetParam(), "--bare")) {
+        until("it answers", [&] { return says("layout 1").starts_with('{'); });
+        EXPECT_EQ(says("layout 1 | jq -c .windows"), "{}\n");
+    }
+}
+INSTANTIATE_TEST_SUITE_P(, NoWall, testing::Values("--bare", "--dip 9"));
+
+}  // namespace mv
