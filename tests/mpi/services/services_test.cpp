@@ -6,7 +6,7 @@
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "mpi/mpi.h"
-#include "net/net_settings.h"
+#include "sw/menus/netcfg.h"
 #include "sw/leddm/leddm.h"
 #include "tests/support/controlled_card.h"
 #include "tests/support/shown_input.h"
@@ -28,12 +28,12 @@ TEST_F(ControlledCard, EachProtocolReachesALabelAndItsTally) {
         {"tsl3.1", "\x81\x31THREE           "},
         {"tsl4.0", "\x82\x31" "FOUR            \0\2\x15\x15"s},
         {"tsl5.0", "\x0E\0\0\0\0\0\3\0\xD5\0\4\0FIVE"s},
-        {"imagevideo", "%4D%1SIMAGE%1S%2A%Z"},
+        {"imagevideo", "%4D%SIMAGE%Z%12E"},
     };
     start([&] {
         int input = 0;
         for (const auto& feed : feeds) {
-            const std::string data = "'data':{'type':'umd_data','index':" + std::to_string(++input);
+            const std::string data = "'data':{'type':'umd_data','prot_id':" + std::to_string(++input);
             show("'1':{'type':'label','width':400,'height':60,'props':{'font_size':6},"
                  "'theme':{'text_colour':'FFFFFF80'}," + data + "}},"
                  "'2':{'type':'label','y':100,'width':60,'height':60,'theme':{'minor':{'bg_colour':'FF000080'},"
@@ -195,7 +195,7 @@ TEST_F(ControlledCard, TakesTheTimeAndTheAddresses) {
         sntp_get_time(&time);
         EXPECT_NEAR(double(time), double(std::time(nullptr)), 30) << "the card's clock runs ahead of the host's";
 
-        const auto address = [](u32 port) { return netcfg_address(port); };
+        const auto address = [](u32 port) { return netcfg_get_ip(port); };
         const std::string both = "PORTIP??10.0.0.1\0.......10.0.0.2\0"s;
         EXPECT_EQ(peer().ask(REBOOT_CHANNEL, both), both);
         EXPECT_EQ(address(1), 0x0A000002u);
