@@ -103,7 +103,7 @@ TEST_F(JsonRpcTest, AnswersEveryMethod) {
             answers += "[" + texts + "]";
             program += json(std::string(", (input | def tells(p): r == 0 and n == [['update.") + e.method +
                             "', p]]; if " + e.answer + " then empty else ['" + e.method + "', .] end)");
-            if (std::strstr(e.method, "resolution") || std::strstr(e.method, "canvas")) sleep_ms(1000);
+            if (strstr(e.method, "resolution") || strstr(e.method, "canvas")) sleep_ms(1000);
         }
         EXPECT_EQ(host("jq -nc '" + program + "'", answers), "");
     });

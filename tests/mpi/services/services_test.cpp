@@ -26,8 +26,8 @@ TEST_F(ControlledCard, EachProtocolReachesALabelAndItsTally) {
         std::string bytes;
     } feeds[] = {
         {"tsl3.1", "\x81\x31THREE           "},
-        {"tsl4.0", "\x82\x31" "FOUR            \0\2\x15\x15"s},
-        {"tsl5.0", "\x0E\0\0\0\0\0\3\0\xD5\0\4\0FIVE"s},
+        {"tsl4.0", "\x82\x31" "FOUR            \0\2\x11\x11"s},
+        {"tsl5.0", "\x0E\0\0\0\0\0\3\0\xD1\0\4\0FIVE"s},
         {"imagevideo", "%4D%SIMAGE%Z%12E"},
     };
     start([&] {
@@ -35,8 +35,8 @@ TEST_F(ControlledCard, EachProtocolReachesALabelAndItsTally) {
         for (const auto& feed : feeds) {
             const std::string data = "'data':{'type':'umd_data','prot_id':" + std::to_string(++input);
             show("'1':{'type':'label','width':400,'height':60,'props':{'font_size':6},"
-                 "'theme':{'text_colour':'FFFFFF80'}," + data + "}},"
-                 "'2':{'type':'label','y':100,'width':60,'height':60,'theme':{'minor':{'bg_colour':'FF000080'},"
+                 "'theme':{'text_colour':'FFFFFF80','bdr_width':0}," + data + "}},"
+                 "'2':{'type':'label','class':'tally','y':100,'width':60,'height':60,'theme':{'minor':{'bg_colour':'FF000080'},"
                  "'major':{'bg_colour':'FF000080'},'critical':{'bg_colour':'FF000080'}}," + data + ",'tally_index':1}}");
             EXPECT_EQ(count_pixels(wall(), {0, 0, 400, 60}, WHITE), 0u);
             EXPECT_EQ(count_pixels(wall(), RED), 0u);
@@ -160,9 +160,11 @@ TEST_F(ControlledCard, CapturesAndThumbnailsShowTheInputInItsColours) {
     };
     start([&] {
         show("'1':{'type':'video','width':1280,'height':720,'src':1,'theme':{'bdr_width':0}}");
-        wall();
+        const board::Rgb red = wall().at(280, 360);
+        ASSERT_GT(red.r, red.b + 80) << "the test card's red bar";
         ASSERT_EQ(talk({"capture", "1", path("capture")}), "");
-        EXPECT_TRUE(shows_input(read("capture", 1280, 720), 0));
+        const board::Rgb captured = read("capture", 1280, 720).at(280, 360);
+        EXPECT_LT(abs(captured.r - red.r) + abs(captured.g - red.g) + abs(captured.b - red.b), 16);
         ASSERT_EQ(talk({"thumbnail", "1", path("thumbnail")}), "");
         EXPECT_TRUE(shows_input(read("thumbnail", 320, 180), 0));
     });

@@ -36,7 +36,7 @@ class Programs : public ControlledCard {
 constexpr board::Rgb RED_TALLY = {0xFF, 0x20, 0x28}, GREEN_TALLY = {0x20, 0xE0, 0x50};
 
 TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
-    switch_on("--fresh");
+    switch_on();
     const auto has_tallies = [&] {
         const board::Picture wall = look();
         return count_pixels(wall, RED_TALLY) > 300 && count_pixels(wall, GREEN_TALLY) > 300;
