@@ -33,7 +33,7 @@ struct LayoutMgr {
     static void init(u32 maxVideoWindows);  // of one display
 
     static Background* getDisplayRoot(u32 n);  // takes no lock
-    static Size getSize(u32 n);  // of its canvas, or else of its root; takes no lock
+    static Size getSize(u32 n);                // of its canvas, or else of its root; takes no lock
     static Background* lockDisplay(u32 n);     // its root
     static void unlockDisplay(u32 n);
     static void lockDisplayUnchecked(u32 n) { lockDisplay(n); }

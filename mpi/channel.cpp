@@ -125,7 +125,8 @@ bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length
     return false;
 }
 
-int mpi_send_checked(const char* sender, const char* function, Mpi_channel* pchannel, const void* data, u32 length) {
+int mpi_send_checked(const char* sender, const char* function, Mpi_channel* pchannel, const void* data,
+                     u32 length) {
     require(pchannel, "pchannel", function);
     require(pchannel->m_send_handle >= 0, "shm_handle >= 0", function);
     require(pchannel->m_send_length, "pchannel->m_send_length", function);

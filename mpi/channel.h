@@ -41,7 +41,8 @@ void mpi_channel_table_clear();
 int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length);
 int mpi_channel_send(Mpi_channel* channel, const void* data, u32 length);  // refuses what is too long
 // The same for a service, which is named in its assertions (`function`) and messages.
-int mpi_send_checked(const char* sender, const char* function, Mpi_channel* pchannel, const void* data, u32 length);
+int mpi_send_checked(const char* sender, const char* function, Mpi_channel* pchannel, const void* data,
+                     u32 length);
 // What is too long is reported in the sender's name.
 bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length);
 

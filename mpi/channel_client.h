@@ -22,7 +22,7 @@ struct Mpi_channel_client {
 };
 
 int mpi_channel_client_open(Mpi_channel_client* client, u32 number, u32 size, void* buffer);  // 0 or -1
-int mpi_channel_client_wait(Mpi_channel_client* client);  // returns the message's length
+int mpi_channel_client_wait(Mpi_channel_client* client);              // returns the message's length
 int mpi_channel_client_wait_for(Mpi_channel_client* client, u32 ms);  // -1 when none comes
 int mpi_channel_client_send(Mpi_channel_client* client, u32 length, const void* data);
 

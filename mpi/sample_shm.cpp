@@ -18,7 +18,8 @@ static struct {
 } sample;
 
 int sample_shm_send_data(const void* data, u32 length, Mpi_channel* pchannel) {
-    return mpi_send_checked(__func__, "int sample_shm_send_data(void*, unsigned int, Mpi_channel*)", pchannel, data, length);
+    return mpi_send_checked(__func__, "int sample_shm_send_data(void*, unsigned int, Mpi_channel*)", pchannel,
+                            data, length);
 }
 
 int sample_shm_send_message(const char* text) {

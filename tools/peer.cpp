@@ -139,7 +139,8 @@ static std::string region_to_firmware(unsigned channel) {
 const Peer::Region& Peer::open_to_firmware(unsigned channel) { return open(region_to_firmware(channel)); }
 
 bool Peer::has_channel(unsigned channel) {
-    return std::ranges::any_of(regions(), [&](const Region& r) { return r.name == region_to_firmware(channel); });
+    return std::ranges::any_of(regions(),
+                               [&](const Region& r) { return r.name == region_to_firmware(channel); });
 }
 
 void Peer::rest(unsigned ms) {

@@ -46,7 +46,8 @@ void rpc_check(const std::string& reply) {
 }
 
 std::string rpc_result(Peer& peer, const std::string& method, const std::string& params) {
-    const std::string reply = peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(method, params)})[0].data;
+    const std::string reply =
+        peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(method, params)})[0].data;
     rpc_check(reply);
     const std::string_view key = R"("result":)";
     const size_t begin = reply.find(key) + key.size();
@@ -71,7 +72,8 @@ void umd_send(Peer& peer, uint8_t reader, const std::string& bytes) {
     packet(peer, UMD_PACKET, 1, big_endian(uint32_t(reader) << 24 | bytes.size(), 4) + bytes);
 }
 
-static std::string file_operation(Peer& peer, uint8_t operation, const std::string& data, const std::string& name) {
+static std::string file_operation(Peer& peer, uint8_t operation, const std::string& data,
+                                  const std::string& name) {
     constexpr uint8_t FONT_LOCKED = 8;
     const PacketReply reply = packet(peer, FILE_PACKET, operation, data);
     if (!reply.status) return reply.data;
@@ -104,7 +106,8 @@ std::string file_read(Peer& peer, const std::string& name) {
     for (std::string piece; !(piece = file_operation(peer, READ, big_endian(4092, 2), name)).empty();)
         content += piece;
     file_operation(peer, CLOSE, "", name);
-    if (size != big_endian(content.size(), 4)) throw std::runtime_error("The card can't read all of " + name + ".");
+    if (size != big_endian(content.size(), 4))
+        throw std::runtime_error("The card can't read all of " + name + ".");
     return content;
 }
 
@@ -137,7 +140,8 @@ static std::string fetch_thumbnail(Peer& peer) {
     std::string file;
     for (unsigned tries = 0; file.empty() && tries < 50; ++tries) {
         peer.rest(20);
-        for (const Peer::Message& chunk : peer.ask_in_chunks(THUMBNAIL_CHANNEL, {FETCH, ""})) file += chunk.data;
+        for (const Peer::Message& chunk : peer.ask_in_chunks(THUMBNAIL_CHANNEL, {FETCH, ""}))
+            file += chunk.data;
     }
     return file;
 }

@@ -1,5 +1,5 @@
-// The other core's side of the firmware's services. Each call is a whole exchange, and throws a refusal in the
-// card's own words.
+// The other core's side of the firmware's services. Each call is a whole exchange, and throws a refusal in
+// the card's own words.
 #pragma once
 #include <stdexcept>
 

@@ -42,7 +42,8 @@ class SideBySide {
 Words words_of(const std::string& line) {
     std::istringstream stream(line);
     Words words;
-    for (std::string word; (stream >> std::ws).peek() != '#' && stream >> std::quoted(word);) words.push_back(word);
+    for (std::string word; (stream >> std::ws).peek() != '#' && stream >> std::quoted(word);)
+        words.push_back(word);
     return words;
 }
 

@@ -49,7 +49,8 @@ static std::string read_file(const std::string& path) {
     return (std::ostringstream() << file.rdbuf()).str();
 }
 static std::string write_file(const std::string& path, const std::string& content) {
-    if (!(std::ofstream(path, std::ios::binary) << content << std::flush)) refuse("Can't write " + path + ".");
+    if (!(std::ofstream(path, std::ios::binary) << content << std::flush))
+        refuse("Can't write " + path + ".");
     return "";
 }
 static std::string base_name(const std::string& path) { return std::filesystem::path(path).filename(); }
@@ -80,10 +81,11 @@ static std::string text(Peer& peer, const Words& w) {
 
 static std::string regions(Peer& peer, const Words&) {
     constexpr const char* cores[] = {"", "0", "1", "0, 1"};
-    std::string list = formatted("%6s  %-26s %8s  %-7s  %s\n", "handle", "name", "bytes", "open on", "news from");
+    std::string list =
+        formatted("%6s  %-26s %8s  %-7s  %s\n", "handle", "name", "bytes", "open on", "news from");
     for (const Peer::Region& r : peer.regions())
-        list += formatted("%6u  %-26s %8u  %-7s  %s\n", r.handle, r.name.c_str(), r.length, cores[r.opened_by & 3],
-                          cores[r.written_by & 3]);
+        list += formatted("%6u  %-26s %8u  %-7s  %s\n", r.handle, r.name.c_str(), r.length,
+                          cores[r.opened_by & 3], cores[r.written_by & 3]);
     return list;
 }
 
@@ -114,8 +116,9 @@ static std::string layout(Peer& peer, const Words& w) {
 }
 
 static std::string source(Peer& peer, const Words& w) {
-    return change(peer, "set.output.layout.window.input",
-                  member("output_id", w[1]) + "," + member("window_id", w[2]) + "," + member("input_id", w[3]));
+    return change(
+        peer, "set.output.layout.window.input",
+        member("output_id", w[1]) + "," + member("window_id", w[2]) + "," + member("input_id", w[3]));
 }
 
 static std::string name(Peer& peer, const Words& w) {
@@ -131,7 +134,8 @@ static std::string all_of(const std::vector<Peer::Message>& messages) {
 
 static std::string rpc(Peer& peer, const Words& w) {
     const std::string params = w.size() < 3 ? "{}" : w[2].starts_with('{') ? w[2] : read_file(w[2]);
-    const std::string texts = all_of(peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(w[1], params)}));
+    const std::string texts =
+        all_of(peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(w[1], params)}));
     rpc_check(texts);
     return texts;
 }
@@ -216,10 +220,12 @@ static std::string load(Peer& peer, const Words& w) {
     const auto& kind = choose(kinds, w[1].substr(0, digits ? digits : w[1].size()));
     const unsigned slot = number(w[1].substr(digits));
     if (slot < 1 || slot > kind.slots) refuse(formatted("There are %s1 to %u.", kind.name, kind.slots));
-    const std::string content = read_file(w[2]), digest = sha256(content), name = kind.name + std::to_string(slot);
+    const std::string content = read_file(w[2]), digest = sha256(content),
+                      name = kind.name + std::to_string(slot);
     file_write(peer, name + kind.ending, content);
     file_write(peer, name + ".sha256", digest + "\n");
-    if (const std::string reply = site_command(peer, "reload", name); !reply.starts_with("Reloaded")) refuse(reply);
+    if (const std::string reply = site_command(peer, "reload", name); !reply.starts_with("Reloaded"))
+        refuse(reply);
     const std::string listed = formatted(R"({"slot":%u,"checksum":"%s"})", slot, digest.c_str());
     wait_until(peer, "The card does not take that file.",
                [&] { return rpc_result(peer, kind.listing).find(listed) != std::string::npos; });
@@ -298,8 +304,9 @@ std::string talk(Peer& peer, const Words& words) {
 }
 
 std::string talk_help() {
-    std::string help = "Talks to the card that ./run has started, as the processor's other core does.\n"
-                       "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n";
+    std::string help =
+        "Talks to the card that ./run has started, as the processor's other core does.\n"
+        "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n";
     for (const Command& c : commands) help += formatted("  %-9s %-19s  %s\n", c.name, c.arguments, c.text);
     return help;
 }

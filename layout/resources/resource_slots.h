@@ -17,11 +17,12 @@ struct ResourceKind {
 
 constexpr ResourceKind RESOURCE_KINDS[] = {
     {"font_", "set.font", FontManager::NUM_SLOTS, FontManager::getFontInfo,
-     [](u32 slot) { return FontManager::takeChanged(slot, FontManager::FOR_JSON_RPC); }, [](u32 slot) { FontManager::reloadFont(slot); }},
-    {"background_", "set.background", ImageManifest::NUM_SLOTS, ImageManifest::getBackgroundInfo, ImageManifest::takeBackgroundChanged,
-     ImageManifest::reloadBackground},
-    {"image_", "set.image", ImageManifest::NUM_SLOTS, ImageManifest::getImageInfo, ImageManifest::takeImageChanged,
-     ImageManifest::reloadImage},
+     [](u32 slot) { return FontManager::takeChanged(slot, FontManager::FOR_JSON_RPC); },
+     [](u32 slot) { FontManager::reloadFont(slot); }},
+    {"background_", "set.background", ImageManifest::NUM_SLOTS, ImageManifest::getBackgroundInfo,
+     ImageManifest::takeBackgroundChanged, ImageManifest::reloadBackground},
+    {"image_", "set.image", ImageManifest::NUM_SLOTS, ImageManifest::getImageInfo,
+     ImageManifest::takeImageChanged, ImageManifest::reloadImage},
     {"video_loss_", "set.video.loss.image", ImageManifest::NUM_SLOTS, ImageManifest::getVideoLossInfo,
      ImageManifest::takeVideoLossChanged, ImageManifest::reloadVideoLoss},
 };

@@ -89,7 +89,8 @@ void ping(Call& c) { c.success().writeString("result", "pong"); }
 
 template <u32 KIND>
 void getSlots(Call& c) {
-    writeResultObjects(c.reply, RESOURCE_KINDS[KIND].slots, [&](u32 slot) { rpcWriteSlot(c.reply, KIND, slot); });
+    writeResultObjects(c.reply, RESOURCE_KINDS[KIND].slots,
+                       [&](u32 slot) { rpcWriteSlot(c.reply, KIND, slot); });
 }
 
 template <u32 (*count)()>
@@ -110,7 +111,8 @@ void getTheme(Call& c) {
     writeObject(c.success(), "result", [&] { writeText(c.reply, "theme", text[0] ? text : "{}"); });
 }
 void setTheme(Call& c) {
-    LayoutTheme::setFromJson(c.display(), c.request.objectLength, c.request.scratch, sizeof c.errors, c.errors);
+    LayoutTheme::setFromJson(c.display(), c.request.objectLength, c.request.scratch, sizeof c.errors,
+                             c.errors);
 }
 
 void getLayout(Call& c) {
@@ -130,8 +132,8 @@ void getBackground(Call& c) {
     writeObject(c.success(), "result", [&] { LayoutMgr::writeBackgroundJson(c.display(), c.reply); });
 }
 void setBackground(Call& c) {
-    const int result =
-        LayoutMgr::setBackground(c.display(), c.request.scratch, c.request.objectLength, c.errors, sizeof c.errors);
+    const int result = LayoutMgr::setBackground(c.display(), c.request.scratch, c.request.objectLength,
+                                                c.errors, sizeof c.errors);
     c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors);
 }
 
@@ -172,8 +174,9 @@ void deleteWindow(Call& c) {
 
 void getInput(Call& c) {
     const s32 source = c.video()->getSource();
-    writeObject(c.success(), "result",
-                [&] { source < 0 ? c.reply.writeNull("input_id") : c.reply.writeInt("input_id", source + 1); });
+    writeObject(c.success(), "result", [&] {
+        source < 0 ? c.reply.writeNull("input_id") : c.reply.writeInt("input_id", source + 1);
+    });
 }
 void setInput(Call& c) {
     const int status = c.video()->setSource(s32(c[RPC_INPUT_ID]) - 1, false);
@@ -185,7 +188,8 @@ void getAudio(Call& c) { c.success().writeUInt("result", c.video()->getAudio());
 void deleteAudio(Call& c) { c.video()->setAudio(0); }
 void setAudio(Call& c) {
     const u32 audio = c[RPC_AUDIO_OUTPUT_ID];
-    if (VideoDisplay* const before = audio ? LayoutMgr::findVideoWindowByAudio(c.display(), audio) : nullptr) {
+    if (VideoDisplay* const before =
+            audio ? LayoutMgr::findVideoWindowByAudio(c.display(), audio) : nullptr) {
         before->setAudio(0);
         rpcBeginUpdate(*c.notification, "delete.output.layout.window.audio");
         c.notification->writeUInt("output_id", c[RPC_OUTPUT_ID]);
@@ -243,7 +247,8 @@ void getResolution(Call& c) {
 }
 void setResolution(Call& c) {
     if (!c.require(c[RPC_REFRESH_RATE] && c[RPC_RESOLUTION_ID] != RASTERS, RPC_INVALID_PARAMETERS)) return;
-    if (const u32 rate = frame_rate_index(c[RPC_REFRESH_RATE]); rate < FRAME_RATES) wall().setRefreshRate(rate);
+    if (const u32 rate = frame_rate_index(c[RPC_REFRESH_RATE]); rate < FRAME_RATES)
+        wall().setRefreshRate(rate);
     if (c[RPC_RESOLUTION_ID] < RASTERS) wall().setResolution(c[RPC_RESOLUTION_ID], c.display());
 }
 
@@ -259,7 +264,8 @@ void getCanvas(Call& c) {
 }
 void setCanvas(Call& c) {
     if (c.require(c[RPC_X_OFFSET] % 4 == 0, RPC_VALIDATION_FAILED, "x offset not multiple of 4."))
-        wall().setCanvas(c.display(), s32(c[RPC_X_OFFSET]), s32(c[RPC_Y_OFFSET]), c[RPC_WIDTH], c[RPC_HEIGHT]);
+        wall().setCanvas(c.display(), s32(c[RPC_X_OFFSET]), s32(c[RPC_Y_OFFSET]), c[RPC_WIDTH],
+                         c[RPC_HEIGHT]);
 }
 
 // ---- Inputs
@@ -368,7 +374,8 @@ void notify(Call& c, const Method& method) {
             writer.writeUInt(rpcKeyName(key), c.request.number[key]);
     }
     if (method.object && c.window)
-        writeObject(writer, method.object, [&] { writeWindowInline(writer, collectWindowProperties(c.window)); });
+        writeObject(writer, method.object,
+                    [&] { writeWindowInline(writer, collectWindowProperties(c.window)); });
     else if (method.object)
         writeText(writer, method.object, c.request.scratch);
     rpcEndUpdate(writer);
@@ -380,7 +387,8 @@ void JsonRpc::dispatch(JsonWriter& reply, JsonWriter& notification, JsonWriter& 
     const Method* const method = findMethod(_request.method);
     if (!method) {
         kprintf("JSON RPC Error: unknown method '%s'\n", _request.method);
-        return writeError(reply, RPC_UNKNOWN_METHOD, nullptr, [&] { reply.writeString("method", _request.method); });
+        return writeError(reply, RPC_UNKNOWN_METHOD, nullptr,
+                          [&] { reply.writeString("method", _request.method); });
     }
     Call call{_request, reply, &notification, second};
     if (passes(call, method->checks)) method->run(call);

@@ -9,7 +9,9 @@ namespace mv {
 constexpr u32 BMP_HEADER_BYTES = 54;
 
 constexpr u64 bmp_row_bytes(u32 width) { return (3 * u64(width) + 3) / 4 * 4; }
-constexpr u64 bmp_file_bytes(u32 width, u32 height) { return BMP_HEADER_BYTES + bmp_row_bytes(width) * height; }
+constexpr u64 bmp_file_bytes(u32 width, u32 height) {
+    return BMP_HEADER_BYTES + bmp_row_bytes(width) * height;
+}
 
 enum bmp_order { BMP_BOTTOM_UP, BMP_TOP_DOWN };
 

@@ -1,5 +1,5 @@
-// A channel whose messages may be longer than it is. They travel in chunks: a type, flags, the number of bytes
-// (16 bits), the bytes. Whoever has sent flags other than 0 waits for an acknowledgement.
+// A channel whose messages may be longer than it is. They travel in chunks: a type, flags, the number of
+// bytes (16 bits), the bytes. Whoever has sent flags other than 0 waits for an acknowledgement.
 #pragma once
 #include "mpi/channel_client.h"
 

@@ -14,7 +14,16 @@
 namespace mv {
 
 enum operation_t : u8 { OPEN_DIR, CLOSE_DIR, READ_DIR, OPEN, CLOSE, DELETE, READ, SIZE, WRITE, SITE };
-enum status_t : u8 { DONE, NOT_OPENED, NOT_CLOSED, NO_ENTRY, NOT_DELETED, NOT_READ, NOT_WRITTEN = 7, FONT_LOCKED };
+enum status_t : u8 {
+    DONE,
+    NOT_OPENED,
+    NOT_CLOSED,
+    NO_ENTRY,
+    NOT_DELETED,
+    NOT_READ,
+    NOT_WRITTEN = 7,
+    FONT_LOCKED
+};
 
 constexpr u32 REPLY_BYTES = ProtShmPacket::REPLY_BYTES, COMMAND_BYTES = 32;
 
@@ -151,7 +160,8 @@ static void reload(const char* name, char* reply) {
         if (!str_starts_with(name, RESOURCE_KINDS[kind].prefix)) continue;
         const u32 slot = number_behind(RESOURCE_KINDS[kind].prefix, name) - 1;
         const bool font = kind == LayoutEvent::FONT;
-        if (font && !FontManager::procure(slot)) return (void)ksnprintf(reply, REPLY_BYTES, "Font %s locked!", name);
+        if (font && !FontManager::procure(slot))
+            return (void)ksnprintf(reply, REPLY_BYTES, "Font %s locked!", name);
         if (slot >= RESOURCE_KINDS[kind].slots) return;
         reload_slot(kind, slot);
         if (font) FontManager::release(slot);
@@ -191,8 +201,8 @@ static void capture(u32 output, const char* options, char* reply) {
     if (!output_capture_busy())
         strrcpy(reply, "Capture refused", REPLY_BYTES);
     else if (burst)
-        ksnprintf(reply, REPLY_BYTES, "%sInitiating %u frame burst capture marked %s, crop values:%s", prefix, frames,
-                  ntp ? "with NTP timestamps with crop values " : "by capture order", crop);
+        ksnprintf(reply, REPLY_BYTES, "%sInitiating %u frame burst capture marked %s, crop values:%s", prefix,
+                  frames, ntp ? "with NTP timestamps with crop values " : "by capture order", crop);
     else
         ksnprintf(reply, REPLY_BYTES, "%sInitiating single frame capture marked %s, crop values:%s", prefix,
                   ntp ? "with NTP timestamp with crop values " : "by capture order", crop);

@@ -1,5 +1,6 @@
 // The other core's access to the CompactFlash card, one file and one directory at a time, and its site
-// commands, which reload fonts and pictures and start captures. A font's slot is locked while its file is open.
+// commands, which reload fonts and pictures and start captures. A font's slot is locked while its file is
+// open.
 #pragma once
 #include "fs/objects/fat_filesys.h"
 #include "lib/util/mutex.h"

@@ -36,12 +36,14 @@ class UmdPacketHandler final : public ProtShmHandler {
     void configure(u32 n, u8 protocol) {
         umd_reader_protocols[n] = protocol;
         if (protocol == UMD_PROTOCOL_IMAGE_VIDEO) umd_image_video_init(&_imageVideo[n], 0, n);
-        if (protocol == UMD_PROTOCOL_TSL31 || protocol == UMD_PROTOCOL_TSL40) umd_binary_init(&_tsl[n], protocol, n);
+        if (protocol == UMD_PROTOCOL_TSL31 || protocol == UMD_PROTOCOL_TSL40)
+            umd_binary_init(&_tsl[n], protocol, n);
         if (protocol == UMD_PROTOCOL_TSL50) umd_tsl5_init(&_tsl5[n], n);
     }
 
     void receive(const ProtShmPacket& packet) {
-        const u32 n = packet.data[0], count = min<u32>(load_be16(packet.data + 2), packet.arrived - DATA_HEADER);
+        const u32 n = packet.data[0],
+                  count = min<u32>(load_be16(packet.data + 2), packet.arrived - DATA_HEADER);
         const u8* const bytes = packet.data + DATA_HEADER;
         if (packet.print) {
             char text[4096] = {};
@@ -51,7 +53,8 @@ class UmdPacketHandler final : public ProtShmHandler {
         if (n >= READERS) return (void)kprintf("Invalid umd data on reader %d with protocol %d.\n", n, -1);
         const u8 protocol = umd_reader_protocols[n];
         if (protocol == UMD_PROTOCOL_IMAGE_VIDEO) umd_feed_bytes(&_imageVideo[n], count, bytes);
-        if (protocol == UMD_PROTOCOL_TSL31 || protocol == UMD_PROTOCOL_TSL40) umd_binary_dispatch(&_tsl[n], count, bytes);
+        if (protocol == UMD_PROTOCOL_TSL31 || protocol == UMD_PROTOCOL_TSL40)
+            umd_binary_dispatch(&_tsl[n], count, bytes);
         if (protocol == UMD_PROTOCOL_TSL50) umd_tsl5_process(&_tsl5[n], count, bytes);
     }
 
@@ -78,7 +81,9 @@ struct GpoPacketHandler final : ProtShmHandler {
 
 struct NielsenPacketHandler final : ProtShmHandler, private NielsenShmHandler {
     void init() override { resetAll(); }
-    u8 handle(ProtShmPacket& p) override { return receive(p.argument, p.length, p.data, p.replyLength, p.print); }
+    u8 handle(ProtShmPacket& p) override {
+        return receive(p.argument, p.length, p.data, p.replyLength, p.print);
+    }
 };
 
 // ---- The service

@@ -28,8 +28,8 @@ static Mpi_mutex reboot_lock;
 static bool reboot_lock_bound;
 
 int rbt_shm_send_data(const void* data, u32 length, Mpi_channel* pchannel) {
-    return mpi_send_checked(__func__, "int rbt_shm_send_data(void*, unsigned int, Mpi_channel*)",
-                            pchannel, data, length);
+    return mpi_send_checked(__func__, "int rbt_shm_send_data(void*, unsigned int, Mpi_channel*)", pchannel,
+                            data, length);
 }
 
 // Nothing on this core gives the lock back.
@@ -58,7 +58,8 @@ static void print_date(const char* before, const tm& t, const char* after) {
 static void print_time_taken(u64 peers_time) {
     u32 hour, minute, second, fraction;
     sntp_get_time_of_day(&hour, &minute, &second, &fraction);
-    kprintf("sntp time received rtc: %llu  %02u:%02u:%02u.%02u \n", peers_time, hour, minute, second, fraction);
+    kprintf("sntp time received rtc: %llu  %02u:%02u:%02u.%02u \n", peers_time, hour, minute, second,
+            fraction);
     s64 now;
     tm date;
     sntp_get_time(&now);
@@ -80,9 +81,11 @@ static void take_time(u64 peers_time) {
 
     if (u32(at.tm_mon) > 11 || u32(at.tm_mday - 1) > 30 || u32(at.tm_hour) > 23 || u32(at.tm_min) > 59 ||
         u32(at.tm_sec) > 59)
-        return (void)kprintf("SNTP Error: invalid time value %02u:%02u:%02u!\n", at.tm_hour, at.tm_min, at.tm_sec);
+        return (void)kprintf("SNTP Error: invalid time value %02u:%02u:%02u!\n", at.tm_hour, at.tm_min,
+                             at.tm_sec);
     const u64 b = u32(tm_to_time(&before)), a = u32(tm_to_time(&at)), f = u32(tm_to_time(&after));
-    if (b > a || a > f || f - b > 1) return (void)puts("SNTP Error: time outside of before and after values!");
+    if (b > a || a > f || f - b > 1)
+        return (void)puts("SNTP Error: time outside of before and after values!");
     if (sntp_time_debug) {
         print_date("RTC[", at, "]");
         kprintf("SNTP[%llu]\n", a);

@@ -27,7 +27,8 @@ static void send_input_count() {
 }
 
 static void capture(const u8* request, int length) {
-    const u32 input = load_be32(request + 4), width = load_be32(request + 8), height = load_be32(request + 12);
+    const u32 input = load_be32(request + 4), width = load_be32(request + 8),
+              height = load_be32(request + 12);
     const bool fits = length >= 16 && bmp_file_bytes(width, height) <= sizeof bmp;  // the larger of the two
     const u8 taken = fits && manager().request(input, width, height, captured) == 0;
     if (taken) std::memset(captured, 0, sizeof captured);  // its lines come with the next frames
@@ -71,9 +72,12 @@ u32 thumb_shm_thread_func(void*) {
     for (;;) {
         const int length = channel.wait();
         const u8* const request = channel.received();
-        if (request[0] == INPUT_COUNT) send_input_count();
-        else if (request[0] == CAPTURE) capture(request, length);
-        else if (request[0] == FETCH) fetch(request, length);
+        if (request[0] == INPUT_COUNT)
+            send_input_count();
+        else if (request[0] == CAPTURE)
+            capture(request, length);
+        else if (request[0] == FETCH)
+            fetch(request, length);
     }
 }
 

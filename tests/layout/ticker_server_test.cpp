@@ -16,7 +16,10 @@ static std::u32string text_of(u32 ticker) {
 TEST_F(CardTest, TickerMessagesMayBeCutAnywhere) {
     run([] {
         const auto header = [](char ticker, char alpha) { return "?"s + ticker + "??\1\2\3" + alpha; };
-        const std::string stream = header(0, '\xFF') + "\xA9" "Caf\xC3\xA9 \xE2\x82\xAC"s + '\0' +  // no lead byte
+        const std::string stream = header(0, '\xFF') +
+                                   "\xA9"
+                                   "Caf\xC3\xA9 \xE2\x82\xAC"s +
+                                   '\0' +  // no lead byte
                                    header(2, 0) + std::string(1025, 'x') + header(5, 0) + "nobody's" + '\0';
         for (const u8 byte : stream) server.onData(&byte, 1);
         server.takeSnapshot();

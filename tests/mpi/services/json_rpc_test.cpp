@@ -92,10 +92,11 @@ static constexpr Exchange exchanges[] = {
 
 TEST_F(JsonRpcTest, AnswersEveryMethod) {
     start([] {
-        std::string answers, program = json(
-                                 "def r: .[0].result; def n: .[1:] | map(select(.id == null) | [.method, .params]);"
-                                 "def fails(c; m): length == 1 and r == null and (.[0].error | [.code, .message]) == [c, m];"
-                                 "empty");
+        std::string answers,
+            program = json(
+                "def r: .[0].result; def n: .[1:] | map(select(.id == null) | [.method, .params]);"
+                "def fails(c; m): length == 1 and r == null and (.[0].error | [.code, .message]) == [c, m];"
+                "empty");
         for (const Exchange& e : exchanges) {
             std::string texts = exchange(tools::rpc_request(e.method, std::string("{") + e.params + "}"));
             ASSERT_TRUE(texts.ends_with("}\r\n")) << e.method;
@@ -112,7 +113,8 @@ TEST_F(JsonRpcTest, AnswersEveryMethod) {
 TEST_F(JsonRpcTest, RefusesWhatItCannotRead) {
     start([] {
         const auto error = [](int id, const char* rest) {
-            return json("{'id':" + std::to_string(id) + ",'result':null,'error':{'code':" + rest + ",'data':{}}}\r\n");
+            return json("{'id':" + std::to_string(id) + ",'result':null,'error':{'code':" + rest +
+                        ",'data':{}}}\r\n");
         };
         EXPECT_EQ(exchange("{'id':-7,'method':'ping',"), error(-7, "-32700,'message':'Parse error'"));
         EXPECT_EQ(exchange("{'id':'a','method':'get.output.layout','params':[1],'output_id':1}"),
@@ -127,9 +129,10 @@ TEST_F(JsonRpcTest, ALayoutOfSeveralChunksGoesInAndComesBack) {
     start([&] {
         std::string windows;
         for (int id = 1; id <= 200; ++id)
-            windows += (id > 1 ? ",'" : "'") + std::to_string(id) + "':{'type':'label','x':" + std::to_string(id) +
-                       ",'width':10,'height':10,'name':'" + std::string(32, 'n') + "','props':{'text':'" +
-                       std::string(32, 't') + "'},'theme':{'bg_colour':'11223380','text_colour':'11223380'," +
+            windows += (id > 1 ? ",'" : "'") + std::to_string(id) +
+                       "':{'type':'label','x':" + std::to_string(id) + ",'width':10,'height':10,'name':'" +
+                       std::string(32, 'n') + "','props':{'text':'" + std::string(32, 't') +
+                       "'},'theme':{'bg_colour':'11223380','text_colour':'11223380'," +
                        "'bdr_colour':'11223380','minor':{'bg_colour':'11223380','bdr_colour':'11223380'}}}" +
                        std::string(80, ' ');
         ASSERT_GT(windows.size(), 65'535u);
@@ -143,7 +146,8 @@ TEST_F(JsonRpcTest, ALayoutOfSeveralChunksGoesInAndComesBack) {
 TEST_F(JsonRpcTest, APollTellsOfANewSizeOnce) {
     start([] {
         talk({"updates"});
-        talk({"rpc", "set.output.resolution", json("{'output_id':2,'refresh_rate':5994,'resolution_id':16}")});
+        talk(
+            {"rpc", "set.output.resolution", json("{'output_id':2,'refresh_rate':5994,'resolution_id':16}")});
         sleep_ms(1000);
         EXPECT_EQ(host("jq -c '[.method, .params.output_id, .params.layout.width]'", talk({"updates"})),
                   json("['update.set.output.layout',2,1920]\n"));

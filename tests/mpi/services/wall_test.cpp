@@ -19,8 +19,9 @@ class Programs : public ControlledCard {
         return host(build_path("talk") + " " + card.folder + " " + command, "", &exit_code);
     }
     board::Picture look(int output = 1) {
-        const std::string pixels = host(build_path("look") + " " + card.folder + " " + std::to_string(output) + " " +
-                                        path("png") + " && pngtopnm " + path("png"));
+        const std::string pixels =
+            host(build_path("look") + " " + card.folder + " " + std::to_string(output) + " " + path("png") +
+                 " && pngtopnm " + path("png"));
         board::Picture picture(1280, 720);
         for (size_t i = 0, at = pixels.size() - 3 * picture.pixels.size(); at < pixels.size(); at += 3)
             picture.pixels[i++] = {u8(pixels[at]), u8(pixels[at + 1]), u8(pixels[at + 2])};
@@ -47,7 +48,8 @@ TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
 
     EXPECT_EQ(says("layout 1 fullscreen"), "");
     EXPECT_EQ(says("source 1 1 3"), "");
-    const std::string place = says("layout 1 | jq -j '.windows.\"1\" | \"\\(.x) \\(.y) \\(.width) \\(.height)\"'");
+    const std::string place =
+        says("layout 1 | jq -j '.windows.\"1\" | \"\\(.x) \\(.y) \\(.width) \\(.height)\"'");
     Rect window;
     std::istringstream(place) >> window.x >> window.y >> window.w >> window.h;
     const Rect middle = {window.x + window.w / 4, window.y + window.h / 4, window.w / 2, window.h / 2};
@@ -69,7 +71,8 @@ TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
 }
 
 TEST_F(Programs, TheStartFilePassesOverWhatTheCardLacks) {
-    file_with("layout 4 4x4\nname 36 Last\n\n  # a comment\nlayout 1 none\nname 2 \"Two words\" # another\n", "start");
+    file_with("layout 4 4x4\nname 36 Last\n\n  # a comment\nlayout 1 none\nname 2 \"Two words\" # another\n",
+              "start");
     switch_on("--product 10");
     EXPECT_EQ(host("cat " + path("errors")), path("start") + ": layout 1 none: Can't read none.\r\n");
     EXPECT_EQ(says("rpc get.input.name '{\"input_id\":2}' | jq -j .result.name"), "Two words");
