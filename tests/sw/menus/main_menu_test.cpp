@@ -89,16 +89,16 @@ Invalid refresh rate!
  --------------------------------------------------------- 
  ------------------------------------------------ 
  UMD Reader[1]:
- Protocol: None
+ Protocol: Image Video
  --------------
  UMD Reader[2]:
- Protocol: None
+ Protocol: Image Video
  --------------
  UMD Reader[3]:
- Protocol: None
+ Protocol: Image Video
  --------------
  UMD Reader[4]:
- Protocol: None
+ Protocol: Image Video
  ------------------------------------------------ 
 (1) Print UMD State
 (2) Set UMD Line
