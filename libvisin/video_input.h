@@ -82,8 +82,7 @@ class VideoInput {
     // ---- Faults. The setters return 0, or -1 for a bit that lies outside the set.
     void setEnabled(bool enabled) { _enabled = enabled; }
     int updateFaultState(visin_fault_id_t id, bool raw);  // -1 also while it is not enabled
-    // For what may come less often than it is asked for: once the fault stands, a miss doesn't restart its
-    // hold.
+    // For what may come less often than it is asked for: a miss doesn't restart a standing fault's hold.
     void updateLossFault(visin_fault_id_t id, bool seen);
     bool getFaultPresent(visin_fault_id_t id) const;  // in the registry
     bool getFaultPresent(visin_fault_id_t id, ChangeLatch& latch, u32 value) const;

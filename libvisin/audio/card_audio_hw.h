@@ -1,7 +1,6 @@
 // The audio hardware object of the card, one for all inputs: the pair meters behind the status packets and
-// the thresholds of the audio faults. It can also fill the meters from samples and watch them itself; that
-// begins with `init`, which this card, having no audio interrupt, never calls. Each meter is touched under
-// its lock.
+// the thresholds of the audio faults. A meter is touched under its lock. After `init` it also fills the
+// meters from samples and watches them itself; this card has no audio interrupt and never calls that.
 #pragma once
 #include "libvisin/audio/audio_hw.h"
 #include "sw/fpga_reg_if.h"

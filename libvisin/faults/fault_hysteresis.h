@@ -96,8 +96,8 @@ class FaultHystFramesInverted final : public FaultHystImmediate {
 };
 
 struct FaultHystFactory {
-    static FaultHysteresis* create(visin_fault_id_t id,
-                                   const visin::TimeStamp* source);  // null: pool is empty
+    // Null when the pool is empty.
+    static FaultHysteresis* create(visin_fault_id_t id, const visin::TimeStamp* source);
 };
 
 }  // namespace mv

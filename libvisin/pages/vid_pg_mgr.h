@@ -18,9 +18,8 @@ class VidPgMgr : public PageClock, public PlayList {
     // A page may be read when it is an input period old, less both offsets. `window` is the safety margin.
     void setOffsets(u32 offset_a, u32 window, u32 offset_c);
     void enableHardwareCounter(bool on);  // the input's own counter gives the time
-    void enableSafeAdjust(bool on) {
-        _safeAdjustEnable = on;
-    }                                               // corrects a lasting age within the margin too
+    // Corrects a lasting age within the margin too.
+    void enableSafeAdjust(bool on) { _safeAdjustEnable = on; }
     void enableHold(bool on) { _holdEnable = on; }  // catches up as soon as a younger page is safe
     void setDebug(bool on, u32 id) { _debug = on, _debugId = id; }
     bool isFieldPairMode() const { return ready()._fieldPairMode; }

@@ -152,16 +152,14 @@ constexpr vidstd_entry_t entry(const raster& r) {
         r.coded.samples ? timing(r, r.coded.samples, r.coded.lines, r.coded.first_line) : picture;
     const ratio shape = aspect(r, coded);
     const ratio pixel = !sd ? ratio{1, 1} : r.total_lines == 525 ? ratio{10, 11} : ratio{300, 275};
+    const u32 first_detection = sd ? 21 : four_links ? 18 : 9;
     vidstd_entry_t e = {.coded = coded,
                         .picture = picture,
                         .rate = r.rate,
                         .interlaced = (r.flags & INTERLACED) != 0,
                         .segmented = (r.flags & SEGMENTED) != 0,
                         .link = (r.flags & LINK) != 0,
-                        .detection = {sd           ? 21u
-                                      : four_links ? 18u
-                                                   : 9u,
-                                      four_links ? 20u : 10u},
+                        .detection = {first_detection, four_links ? 20u : 10u},
                         .aspectNum = u16(shape.num),
                         .aspectDen = u16(shape.den),
                         .pixelAspectNum = pixel.num,

@@ -1,6 +1,5 @@
 // What the ancillary decoders have last found beside an input's picture. It is packed as the texts of
-// lib/util/metadata/metadata_text.h read it; texts are terminated only when they are shorter than their
-// place.
+// lib/util/metadata/metadata_text.h read it; a text that fills its place is not terminated.
 #pragma once
 #include <atomic>
 

@@ -1,6 +1,5 @@
 // Streams as text of the object language, and the record of the settings that keeps that text compressed:
-//     obj VideoStream(7) { input=2 config=0 width=960 height=540 osdenabled=1 obj CropRect() { cropl=0 ... }
-//     }
+//     obj VideoStream(7) { input=2 config=0 width=960 height=540 ... obj CropRect() { cropl=0 ... } }
 // Saving and loading take the stream manager's mutex; the others leave that to their caller.
 #pragma once
 #include "qosl/semantic.h"

@@ -1,9 +1,11 @@
 #include <set>
 
 #include "board/fpga/fpga.h"
+#include "board/fpga/input_signal.h"
 #include "libvisin/faults/fault_names.h"
 #include "libvisin/faults/fault_table.h"
 #include "libvisin/faults/time_stamp.h"
+#include "tests/libvisin/inputs_test.h"
 #include "tests/libvisin/one_input.h"
 #include "tests/qosl/call_log.h"
 #include "zyk/clock.h"
@@ -155,6 +157,40 @@ TEST_F(FaultRegistry, TheFreezeLevelReachesTheDetectorWithARefresh) {
             EXPECT_EQ(writes([&] { w.faults.setLevel(FAULT_VIDEO_BLACK, level); }), "");
             w.faults.refresh(FAULT_VIDEO_BLACK);
             EXPECT_EQ(input_register(NOISE), noise) << level;
+        }
+    });
+}
+
+TEST_F(InputsTest, AnAnalogPictureMayHaveMoreNoiseAndStillBeFrozen) {
+    run_inputs([] {
+        constexpr u32 NOISE = 0x14;
+        visin::VideoDetection& detection = video_input(INPUT).getDetection();
+        board::input_signal_set("all off");
+        detection.init(INPUT, /*analog=*/true, true, false, false);
+        detection.setStay(true);
+        detection.detect(), detection.detect();  // a cold receiver moves on at once
+        board::input_signal_set("all on 625i50");
+        detection.detect();
+        ASSERT_TRUE(detection.isMode11());
+
+        FaultMgr& faults = *visinit_get_fault_mgr(INPUT);
+        for (const auto& [level, noise] : {std::pair{0, 28u}, {9, 40u}}) {
+            faults.setLevel(FAULT_VIDEO_FROZEN, level);
+            faults.refresh(FAULT_VIDEO_FROZEN);
+            EXPECT_EQ(input_register(NOISE), noise) << level;
+        }
+    });
+}
+
+TEST_F(InputsTest, TheSourceTypeChoosesTheLevelFaultsOfTheFirstGroup) {
+    run_inputs([] {
+        auto& audio = static_cast<BoardAudioInput&>(*video_input(INPUT).getAudioInput());
+        const FaultMgr& faults = *visinit_get_fault_mgr(INPUT);
+        for (const auto& [type, fourth] : {std::pair{1u, 51u}, {5, 51}, {2, 43}, {4, 51}, {0, 43}}) {
+            audio.mapAudioLevelFaults(type);
+            EXPECT_EQ(faults.faultIdAt(1, 11), fourth) << type;
+            EXPECT_EQ(faults.faultIdOfSnmp(SNMP_FAULTS_AUDIO, 23), fourth) << type;
+            EXPECT_EQ(faults.faultIdAt(1, 12), FAULT_AUDIO_TOO_QUIET[4]) << type;
         }
     });
 }
