@@ -4,6 +4,7 @@
 
 #include "board/fpga/input_signal.h"
 #include "layout/layout_mgr.h"
+#include "layout/objects/level_bar.h"
 #include "layout/renderer.h"
 #include "tests/support/host.h"
 #include "zyk/clock.h"
@@ -29,12 +30,15 @@ void layout_pass_with_moving_bars(benchmark::State& state) {
     sleep_ms(50);
     load_4x4();
     framePass();
+    const MeterMarks& last = objectAs<LevelBar>(LayoutMgr::findObject(0, 1604))->getChannel(0).marks;
     for (bool loud = true; auto _ : state) {
         state.PauseTiming();
         board::input_signal_set((loud = !loud) ? "all audio=-10,-14" : "all audio=-24,-20");
         sleep_ms(100);
+        const s32 before = last.level;
         state.ResumeTiming();
         framePass();
+        if (last.level == before) state.SkipWithError("a bar stands still");
     }
     LayoutMgr::clearDisplay(0);
     setRenderPaused(false);

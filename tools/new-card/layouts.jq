@@ -5,9 +5,9 @@
 def BACKDROP: "0B0D1180";
 def PANEL: "1C202880";
 def OUTLINE: "3A414F80";
-def SHADE: "0B0D1168";
 def WHITE: "F2F4F880";
 def GREY: "A0A8B880";
+def ALARMS: {minor: "F0C81880", major: "FF801080", critical: "D8182080"};
 def CLEAR: "00000000";
 def FONT: {"12": 1, "16": 2, "20": 3, "24": 4, "28": 5, "36": 6}["\(.)"];  # from pixels
 def IMAGE: "59e4d9f943fa120aa3dcbae9bd065f0d124978a98748e5747d116e837b04b208";  # the digest of image_1.bmp
@@ -40,10 +40,8 @@ def tally($name; $box; $index; $dark; $lit):
 def fault($box; $pixels):
   text("Fault"; $box; $pixels; CLEAR; CLEAR) + {class: "fault", data: alarms}
   | .props.scroll_mode = "flip"
-  | .theme += {minor: {bg_colour: "F0C81880", text_colour: BACKDROP},
-               major: {bg_colour: "FF801080", text_colour: BACKDROP},
-               critical: {bg_colour: "D8182080", text_colour: WHITE}}
-  | .theme.minor.bdr_colour = CLEAR | .theme.major.bdr_colour = CLEAR | .theme.critical.bdr_colour = CLEAR;
+  | .theme += (ALARMS | map_values({bg_colour: ., text_colour: BACKDROP, bdr_colour: CLEAR}))
+  | .theme.critical.text_colour = WHITE;
 
 def bars($box; $channels):
   window("lvl_bar"; "Sound"; $box)
@@ -63,12 +61,11 @@ def monitor($input; $box):
   | $size.row as $row | (($w - $size.name) / 2) as $left | ($h - $inset - $row) as $foot
   | window("video"; "Input \($input)"; $box)
   + {src: $input,
-     theme: {bg_colour: PANEL, bdr_colour: OUTLINE, bdr_width: 2, vidloss_mode: "colour", vidloss_colour: PANEL,
-             minor: {bdr_colour: "F0C81880", bdr_width: 4}, major: {bdr_colour: "FF801080", bdr_width: 4},
-             critical: {bdr_colour: "D8182080", bdr_width: 4}},
+     theme: ({bg_colour: PANEL, bdr_colour: OUTLINE, bdr_width: 2, vidloss_mode: "colour", vidloss_colour: PANEL}
+             + (ALARMS | map_values({bdr_colour: ., bdr_width: 4}))),
      data: alarms,
      children: [
-       text("Name"; [$left, $foot, $size.name, $row]; $size.font; WHITE; SHADE)
+       text("Name"; [$left, $foot, $size.name, $row]; $size.font; WHITE; BACKDROP)
          + {class: "umd", data: {type: "input_name"}},
        tally("Red tally"; [$left - $row, $foot, $row, $row]; 1; "40141880"; "FF202880"),
        tally("Green tally"; [$left + $size.name, $foot, $row, $row]; 2; "12341C80"; "20E05080"),
@@ -89,13 +86,13 @@ def grid($n; $w; $h; $gap):
   + [header("Inputs 1 to \($n * $n)"; $margin)];
 
 def dial($name; $x; $face; $data):
-  window("analog_clock"; $name; [$x, 12, 148, 148]) + {theme: {clock_face: $face}, data: $data},
-  caption($name; [$x, 166, 148, 26]);
+  window("analog_clock"; $name; [$x, 22, 128, 128]) + {theme: {clock_face: $face}, data: $data},
+  caption($name; [$x, 166, 128, 26]);
 
 def demo:
   [(monitor(1; [16, 56, 768, 432])
-    | .props = {grat_safe_zone_90: true, grat_safe_zone_80: true, grat_crosshair: true}
-    | .children += [text("Standard"; [8, 8, 144, 26]; 16; WHITE; SHADE)
+    | .props = {grat_safe_zone_90: true, grat_safe_zone_80: true}
+    | .children += [text("Standard"; [8, 8, 144, 26]; 16; WHITE; BACKDROP)
                     + {data: {type: "status", status_mode: "vid_std"}}]),
    monitor(2; [800, 56, 368, 208]),
    monitor(3; [800, 280, 368, 208]),
@@ -108,12 +105,12 @@ def demo:
    panel("Picture"; [592, 504, 192, 200];
          [window("image"; "Picture"; [16, 40, 160, 90]) + {props: {image: IMAGE}}, caption("Image 1"; [8, 166, 176, 26])]),
    panel("Clocks"; [800, 504, 464, 200];
-         [dial("UTC"; 56; "face_1"; {type: "sys_time"}),
-          dial("UTC + 9"; 260; "face_2"; {type: "sntp_time", time_offset: "09:00:00", ahead: true})]),
+         [dial("UTC"; 68; "face_1"; {type: "sys_time"}),
+          dial("UTC - 5"; 268; "face_2"; {type: "sntp_time", time_offset: "05:00:00", ahead: false})]),
    header("Demo"; 16)];
 
 def layouts:
-  {fullscreen: [monitor(1; [0, 0, 1280, 720]) | .children += [clock([24, 24, 192, 52]; 36; SHADE)]],
+  {fullscreen: [monitor(1; [0, 0, 1280, 720]) | .children += [clock([24, 24, 192, 52]; 36; BACKDROP)]],
    "2x2": grid(2; 560; 316; 16),
    "3x3": grid(3; 384; 216; 8),
    "4x4": grid(4; 264; 150; 16),

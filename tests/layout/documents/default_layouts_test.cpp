@@ -38,9 +38,11 @@ class DefaultLayout : public DocumentTest {
 
     // Once the fault labels have flipped.
     static board::Picture settled(const std::string& name) {
-        for (u32 n = 0; n < 12; ++n) pass(), sleep_ms(100);
+        setRenderPaused(false);
+        sleep_ms(1200);
         sntp_set_time(TEN_PAST_TEN);
-        const board::Picture picture = shown();
+        sleep_ms(100);
+        const board::Picture picture = board::output_picture(0);
         if (const char* folder = getenv("LAYOUT_PICTURES"))
             write_png(picture, folder + ("/" + name + ".png"));
         return picture;
@@ -84,6 +86,40 @@ TEST_F(DefaultLayout, ShowTheirInputsAt1080p) {
     run([] {
         set_raster(RASTER_1080P);
         expect_all_shown("_1080", 150);
+    });
+}
+
+// The light that goes round a test card may be a frame ahead or behind.
+static bool moves_at(Point p) {
+    const auto* const video = objectAs<VideoDisplay>(LayoutMgr::getDisplayRoot(0)->pickChildAt(p));
+    if (!video) return false;
+    const board::InputFrame frame{u32(video->getSource()), board::input_signal(video->getSource()).format};
+    const Rect& r = video->rect;
+    return board::test_card_moves_at(frame, (p.x - r.x) * frame.width() / r.w,
+                                     (p.y - r.y) * frame.height() / r.h);
+}
+
+TEST_F(DefaultLayout, TheDemoLooksAsInTheReadme) {
+    run([] {
+        constexpr u64 CARD_TIME_MS = 16'000;
+        constexpr int SHADES = 16, PIXELS = 100;  // that may be off
+        go_on_air();
+        load_default_layout(1, DEMO);
+        ASSERT_LT(uptime_ms(), CARD_TIME_MS);
+        sleep_ms(CARD_TIME_MS - uptime_ms());
+        const board::Picture seen = settled("demo");
+        const std::string file = host("pngtopnm " + source_path("docs/wall.png"));
+        ASSERT_EQ(file.size(), pnm(seen).size());
+        const auto* const stored =
+            reinterpret_cast<const board::Rgb*>(file.data() + file.size()) - seen.pixels.size();
+        int off = 0;
+        for (s32 n = 0, width = seen.width; const board::Rgb a : seen.pixels) {
+            const board::Rgb b = stored[n];
+            off += std::max({abs(a.r - b.r), abs(a.g - b.g), abs(a.b - b.b)}) > SHADES &&
+                   !moves_at({n % width, n / width});
+            ++n;
+        }
+        EXPECT_LE(off, PIXELS);
     });
 }
 

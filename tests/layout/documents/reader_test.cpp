@@ -207,6 +207,22 @@ TEST_F(Reader, CreatesAWindowUnderItsParent) {
     });
 }
 
+TEST_F(Reader, TheLongestChainOfParentsIsDrawnAndWrittenOut) {
+    run([] {
+        for (u32 id = 1; id <= 256 + 64; ++id) {
+            const std::string type = id <= 256 ? "rect" : "video", size = std::to_string(400 - id);
+            ASSERT_EQ(create(id, "{'type': '" + type + "', 'width': 99, 'height': " + size +
+                                     ", 'parent': " + std::to_string(id - 1) + "}"),
+                      0);
+        }
+        setRenderPaused(false);
+        wait_until_shown();
+        EXPECT_NE(layout_text().find("\"320\""), std::string::npos);
+        EXPECT_EQ(LayoutMgr::deleteObject(0, 1), 0);
+        EXPECT_EQ(ids(), Ids{});
+    });
+}
+
 TEST_F(Reader, ReplacesAWindowAndTheChildrenThatItNames) {
     run([] {
         load_windows(
