@@ -36,6 +36,21 @@ TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
     });
 }
 
+TEST_F(DriverTest, AProtocolMayAlignTheText) {
+    run([] {
+        LabelObj* const label = bordered(bound<LabelObj>(DRIVER_UMD_DATA, {}, nullptr, {0, 0, 300, 60}));
+        label->setHorzAlign(ALIGN_PROTOCOL), label->setFontSize(6),
+            label->setStyleText(LEVEL_NORMAL, Colour::GREEN);
+        for (const auto& [justification, third] : {std::pair{0, 0}, {3, 1}, {2, 2}, {1, 1}}) {
+            set_umd_text(0, 0, "H", 0, justification);
+            pass();
+            s32 x = 0;
+            while (x < 300 && drawn(x, 30) != Colour::GREEN) ++x;
+            EXPECT_EQ(x / 100, third) << justification;
+        }
+    });
+}
+
 TEST_F(DriverTest, ATallysValueIsTheAlarmOfItsLamp) {
     run([] {
         DriverParams params;

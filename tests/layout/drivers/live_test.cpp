@@ -50,6 +50,7 @@ TEST_F(LiveDriverTest, ALostSignalTurnsTheBorderRedAndIsNamed) {
         const auto expect_alarm = [=](bool on, const char* when) {
             EXPECT_TRUE(is({0, 100, 4, 100}, on ? RED : GREY)) << when;
             EXPECT_EQ(text(label), on ? "Loss of Video" : "") << when;
+            EXPECT_EQ(count(INSIDE, GREEN) > 0, on) << when;
         };
         expect_alarm(false, "with a signal");
         board::input_signal_set("1 off");
