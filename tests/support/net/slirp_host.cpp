@@ -5,7 +5,28 @@
 #include <slirp/libslirp.h>
 #include <unistd.h>
 
+extern "C" void call_on_stack(void* argument, void (*function)(void*), void* top);
+asm(R"(
+    .pushsection .text
+call_on_stack:
+    push %rbp
+    mov %rsp, %rbp
+    mov %rdx, %rsp
+    call *%rsi
+    leave
+    ret
+    .popsection
+)");
+
 namespace mv {
+
+// Events run on whatever stack the card is on, and the library's frames are larger than some of those.
+template <class Work>
+static void with_room(Work work) {
+    alignas(16) static char stack[0x80000];
+    call_on_stack(
+        &work, [](void* work) { (*static_cast<Work*>(work))(); }, std::end(stack));
+}
 
 static in_addr host_form(u32 address) { return {htonl(address)}; }
 static const ::sockaddr_in LOOPBACK = {AF_INET, 0, host_form(INADDR_LOOPBACK), {}};
@@ -18,7 +39,11 @@ static const SlirpCb callbacks = [] {
     };
     c.guest_error = [](const char* message, void*) { ADD_FAILURE() << "libslirp: " << message; };
     c.clock_get_ns = [](void*) { return int64_t(board::clock_now * 1000 / board::TICKS_PER_US); };
-    c.register_poll_fd = c.unregister_poll_fd = [](int, void*) {};
+    c.register_poll_fd = [](int fd, void*) {  // or the host would take megabytes that nobody reads
+        const int size = 0x10000;
+        ::setsockopt(fd, SOL_SOCKET, SO_SNDBUF, &size, sizeof size);
+    };
+    c.unregister_poll_fd = [](int, void*) {};
     c.notify = [](void*) {};
     return c;  // only IPv6 has timers
 }();
@@ -69,7 +94,7 @@ static bool stays_on_this_machine(const Frame& frame) {
 
 void SlirpHost::take(const Frame& frame) {
     if (stays_on_this_machine(frame))
-        slirp_input(_slirp, reinterpret_cast<const u8*>(frame.data()), int(frame.size()));
+        with_room([&] { slirp_input(_slirp, reinterpret_cast<const u8*>(frame.data()), int(frame.size())); });
 }
 
 // The two libraries' names of what a socket may be ready for.
@@ -99,7 +124,7 @@ void SlirpHost::poll(std::chrono::microseconds patience) {
     slirp_pollfds_fill(_slirp, &unused_limit, add, &sockets);
     const int ms = int(patience.count() / 1000);
     const bool failed = (ms || !sockets.empty()) && ::poll(sockets.data(), sockets.size(), ms) < 0;
-    slirp_pollfds_poll(_slirp, failed, ready, &sockets);
+    with_room([&] { slirp_pollfds_poll(_slirp, failed, ready, &sockets); });
 }
 
 }  // namespace mv
