@@ -43,8 +43,8 @@ struct Graphics {
     static void fillRoundCorner(Point at, s32 size, s32 thickness, s32 quadrant, Colour colour);
     static void drawRectXOR(const Rect& rect, s32 thickness);
     static void fillRectXOR(const Rect& rect);
-    static void gradRect(const Rect& rect, s32 direction, Colour start,
-                         Colour end);  // 0 to the right, 1 down
+    // Directions: 0 to the right, 1 down.
+    static void gradRect(const Rect& rect, s32 direction, Colour start, Colour end);
     static void drawCircle(Point centre, s32 radius, Colour colour);
     static void fillCircle(Point centre, s32 radius, Colour colour);
 

@@ -81,8 +81,7 @@ void GR_pushChildClipRect(GraphicsState* s, const Rect& rect) {
 }
 void GR_popClipRect(GraphicsState* s) {
     // It may have been saved under another target.
-    const RenderTarget& target = s->render_target;
-    if (s->clip_rects.pop(s->clip_rect)) rect_intersect(s->clip_rect, {0, 0, target.width, target.height});
+    if (s->clip_rects.pop(s->clip_rect)) rect_intersect(s->clip_rect, s->render_target.drawable());
 }
 
 // ---- Matrices

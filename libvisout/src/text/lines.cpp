@@ -161,8 +161,8 @@ void draw_columns(FontRef font, const TextStyle& style, const Rect& rect, Colour
 Rect draw_rows(FontRef font, const TextStyle& style, const Rect& rect, Colour colour, Codes text) {
     const FontMetrics* metrics = choose(font, false);
     if (!metrics) return {};
-    const bool arabic = std::ranges::any_of(text, is_arabic),
-               reverse = arabic || std::ranges::any_of(text, is_hebrew);
+    const bool arabic = std::ranges::any_of(text, is_arabic);
+    const bool reverse = arabic || std::ranges::any_of(text, is_hebrew);
     u32 shaped[MAX_ARABIC_LENGTH];
     if (arabic) text = {shaped, shape_arabic(u32(text.size()), text.data(), shaped)};
     Block block(font, *metrics, false);

@@ -144,8 +144,8 @@ void GR_fillCircleAA(GraphicsState* s, s64 cx, s64 cy, s64 radius, Colour c) {
     for (s64 y = y_min; y <= y_max; ++y) {
         const s64 distance = abs(y - cy);
         const s64 half = distance <= walk.steps() ? walk.x(distance) : walk.last(distance);
-        const bool centre_row =
-            distance == 0 && r != 1;  // is half a pixel shorter, unless the walk ends on it
+        // It is half a pixel shorter, unless the walk ends on it.
+        const bool centre_row = distance == 0 && r != 1;
         s->edge_table[y] = {s32(clamp(cx - half, left, right)),
                             s32(clamp(cx + half + !centre_row, left, right))};
     }

@@ -40,8 +40,7 @@ void GR_compositeSpanSrcAlpha(u32* p, const u32* src, s32 n);  // skips those of
 // Ink through a mask whose bytes lie `step` apart.
 void GR_setSpanCoverage(u32* p, const u8* cov, s32 step, s32 n, Colour ink);
 void GR_blendSpanCoverage(u32* p, const u8* cov, s32 step, s32 n, Colour ink);
-void GR_compositeSpanCoverage(u32* p, const u8* cov, s32 step, s32 n,
-                              Colour ink);  // skips where none is left
+void GR_compositeSpanCoverage(u32* p, const u8* cov, s32 step, s32 n, Colour ink);  // skips alpha 0
 
 // Blocks; pitches count bytes.
 void GR_vecFill(u32* pixels, s32 pitch, s32 x, s32 y, s32 w, s32 h, Colour c);

@@ -2,6 +2,9 @@
 // single pixels that tell their character, so that a canvas reads as text.
 #include "libvisout/src/text/text.h"
 
+#include <cmath>
+#include <random>
+
 #include "libvisout/src/oxu/graphics_kernel.h"
 #include "libvisout/src/text/characters.h"
 #include "tests/support/drawing_test.h"
@@ -158,6 +161,45 @@ TEST_F(TextTest, CharacterByCharacter) {
     });
 }
 // clang-format on
+
+TEST_F(TextTest, AnyTextAnywhereStaysWithinTheClipRectangle) {
+    std::mt19937 dice;
+    const auto any = [&]<class T>(std::initializer_list<T> list) {
+        return list.begin()[dice() % list.size()];
+    };
+    const auto n = [&] { return dice() % 6 ? s32(dice() % 16) - 4 : any({INT32_MIN, -70000, INT32_MAX}); };
+    const auto f = [&] { return dice() % 6 ? float(dice() % 16) : any({NAN, INFINITY, -1e30f, 3e9f}); };
+    run([&] {
+        constexpr s32 SIZE = 12;
+        constexpr Rect CLIP = {3, 2, 6, 7};
+        s32 drawn = 0;
+        for (int round = 0; round < 300; ++round) {
+            Codes text(any({0, 5, 40, 600}), 0);
+            for (char32_t& code : text) code = U"LWjLWj? \n:):(1\u0644\u0627"[dice() % (round % 2 ? 16 : 7)];
+            const TextStyle style = {n(), n(), s32(dice() % 2), s32(dice() % 2)};
+            const Rect rect = {n(), n(), n(), n()};
+            begin(SIZE, SIZE);
+            Graphics::setCoordSpacePixels();
+            Graphics::pushChildClipRect(CLIP);
+            Graphics::pushOffset({n(), n()});
+            for (auto draw : {drawWrappedWithIcons, drawWordWrapped})
+                draw(BLOCKS, style, rect, W, count(text), codes(text));
+            drawWrapped(BLOCKS, style, rect, W, count(text), codes(text));
+            queueDrawCentered(BLOCKS, style.stacked, style.direction, rect, W, count(text), codes(text));
+            drawStyled(codes(text), count(text), rect, style, W, BLOCKS);
+            Graphics::setTexturing(dice() % 2);
+            Graphics::setVectorFont(BLOCKS.slot, f());
+            Graphics::drawVectorChar({f(), f()}, 'L');
+            Graphics::flush();
+            for (s32 i = 0; i < SIZE * SIZE; ++i) {
+                if (pixels[i / SIZE][i % SIZE] == Colour::BLACK) continue;
+                ++drawn;
+                ASSERT_TRUE(rect_contains({i % SIZE, i / SIZE, 1, 1}, CLIP)) << "round " << round;
+            }
+        }
+        EXPECT_GT(drawn, 300);
+    });
+}
 
 struct LinesTest : DrawingTest {
     using Draw = void (*)(FontRef, const TextStyle&, const Rect&, Colour, u32, const u32*);
