@@ -40,6 +40,11 @@ BENCHMARK_CAPTURE(second_of_a_card_with_36_inputs, progressive,
     ->UseManualTime()
     ->Iterations(3)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(second_of_a_card_with_36_inputs, with_captions_and_time_code,
+                  "all on 1080p59.94 moving audio=-26,-26,-26,-26 captions=on timecode=on")
+    ->UseManualTime()
+    ->Iterations(3)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace mv

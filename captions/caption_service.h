@@ -1,5 +1,7 @@
 // One caption service of digital television: what was sent for it and waits for its decoder.
 #pragma once
+#include <cstring>
+
 #include "lib/util/types.h"
 
 namespace mv {
@@ -14,6 +16,18 @@ struct captionService {
         count = 0;
         read = write = data;
         delayed = 0;
+    }
+    bool put(const u8* bytes, u32 n) {  // false: there is no room for them
+        if (n > sizeof data - count) return false;
+        read = static_cast<u8*>(memmove(data, read, count));
+        memcpy(read + count, bytes, n);
+        count += n;
+        write = read + count;
+        return true;
+    }
+    void take(u32 n) {
+        read += n;
+        count -= n;
     }
 };
 

@@ -1,6 +1,6 @@
 #include "libvisin/fault_status.h"
 
-#include "lib/avm/stand_ins.h"
+#include "lib/avm/avm.h"
 #include "libvisin/audio/audio_alarm_cfg.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/video_input.h"

@@ -1,6 +1,9 @@
 #include "libvisin/input_vertical_isr.h"
 
-#include "lib/avm/stand_ins.h"
+#include "lib/avm/audio/dolby_e.h"
+#include "lib/avm/audio/smpte337.h"
+#include "lib/avm/avm.h"
+#include "lib/avm/picture_monitors.h"
 #include "lib/input/input_ip.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/trace.h"
@@ -48,9 +51,12 @@ void run_decoders(u32 input) {
         avm_process_frame(input, -1);
         avm_macroblock_detect(input);
         smpte337_poll(input);
-        if (audio.settings().dolbyEPair >= 0) dolby_e_metadata_poll(&work[input].dolbyE);
+        (audio.settings().dolbyEPair >= 0 ? dolby_e_metadata_poll
+                                          : avm_audio_empty_init)(&work[input].dolbyE);
     } else if (!work[input].noVideoDone) {
+        avm_video_lost(input);
         smpte337_clear(input);
+        avm_audio_empty_init(&work[input].dolbyE);
         work[input].noVideoDone = true;
     }
 }

@@ -6,9 +6,9 @@
 namespace board {
 
 static constexpr void (*subjects[])(RuleRegisters& bank) = {
-    fpga_identity, fpga_health,       fpga_interrupts,     fpga_inputs,        fpga_scalers,
-    fpga_outputs,  fpga_output_plls,  fpga_output_capture, fpga_dp_read_ports, fpga_data_ports,
-    fpga_encoders, fpga_transceivers, fpga_indirect_port,  fpga_audio_monitor,
+    fpga_identity,   fpga_health,   fpga_interrupts,   fpga_inputs,         fpga_input_contents,
+    fpga_scalers,    fpga_outputs,  fpga_output_plls,  fpga_output_capture, fpga_dp_read_ports,
+    fpga_data_ports, fpga_encoders, fpga_transceivers, fpga_indirect_port,  fpga_audio_monitor,
 };
 
 struct Fpga {

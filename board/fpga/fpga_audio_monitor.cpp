@@ -13,10 +13,13 @@ enum : uint32_t {
     SILENCE_THRESHOLD = 105,
     OVER_THRESHOLD = 107,
     SOURCE = 113,
+    LOUDNESS_SOURCE = 117,
     PEAK_RMS = 230,  // a register for each channel
     STATUS = 246,    // the same
+    ENERGY = 263,    // the same
 };
 constexpr unsigned ADDRESS_BITS = 9, ADDRESSES = 1 << ADDRESS_BITS;  // input in the bank * 16 + channel
+constexpr unsigned SOURCES = ADDRESSES / INPUT_AUDIO_CHANNELS;
 constexpr uint64_t SILENT = 1 << 11, ALL_SAMPLES_OVER = 1920;
 
 struct Thresholds {
@@ -31,11 +34,25 @@ static void set_threshold(RuleRegisters& bank, uint32_t index, uint64_t value) {
 
 static uint64_t word(double value) { return uint64_t(std::min(value, double(UINT32_MAX))); }
 
-static void select_source(RuleRegisters& bank, uint32_t, uint64_t value) {
-    static const double rms_of_peak = std::pow(10, -3 / 10.0);  // in energy
+static const InputSignal& signal_of(const RuleRegisters& bank, unsigned source) {
     static const InputSignal none;
-    const unsigned inputs = fpga_design().inputs, source = value % (ADDRESSES / INPUT_AUDIO_CHANNELS);
-    const InputSignal& signal = source < inputs ? input_signal(bank.number * inputs + source) : none;
+    const unsigned inputs = fpga_design().inputs;
+    return source < inputs ? input_signal(bank.number * inputs + source) : none;
+}
+
+static void select_loudness_source(RuleRegisters& bank, uint32_t, uint64_t value) {
+    const InputSignal& signal = signal_of(bank, value % SOURCES);
+    for (unsigned c = 0; c < INPUT_AUDIO_CHANNELS; ++c) {
+        const bool present = signal.on && c < signal.audio.size();
+        bank.show(ENERGY + c,
+                  present ? word(0x1p30 * std::pow(10, (signal.audio[c] + RMS_OF_PEAK_DB) / 10)) : 0);
+    }
+}
+
+static void select_source(RuleRegisters& bank, uint32_t, uint64_t value) {
+    static const double rms_of_peak = std::pow(10, RMS_OF_PEAK_DB / 10);  // in energy
+    const unsigned source = value % SOURCES;
+    const InputSignal& signal = signal_of(bank, source);
 
     for (unsigned c = 0; c < INPUT_AUDIO_CHANNELS; ++c) {
         uint64_t levels = 0, status = 0;
@@ -55,8 +72,9 @@ void fpga_audio_monitor(RuleRegisters& bank) {
         {SILENCE_THRESHOLD, 0, set_threshold},
         {OVER_THRESHOLD, 0, set_threshold},
         {SOURCE, 0, select_source},
+        {LOUDNESS_SOURCE, 0, select_loudness_source},
     });
-    bank.add({{PEAK_RMS, 0}, {STATUS, 0}}, INPUT_AUDIO_CHANNELS, 1);
+    bank.add({{PEAK_RMS, 0}, {STATUS, 0}, {ENERGY, 0}}, INPUT_AUDIO_CHANNELS, 1);
 }
 
 }  // namespace board

@@ -2,6 +2,7 @@
 // then it measures the signal and interrupts at each field. Otherwise it interrupts at its time-out.
 #include <algorithm>
 
+#include "board/fpga/ancillary/input_contents.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_interrupts.h"
 #include "board/fpga/fpga_rules.h"
@@ -12,7 +13,7 @@
 namespace board {
 namespace {
 
-enum : uint32_t { FIRST_INPUT = 0x10000, STRIDE = 0x400, LAST_WITH_TWO_SIDES = 0x2D };
+constexpr uint32_t LAST_WITH_TWO_SIDES = 0x2D;
 enum Written : uint32_t { RATE_CODE = 0, TIMEOUT = 3 };
 enum Read : uint32_t {
     FIELD = 0x02,
@@ -23,10 +24,9 @@ enum Read : uint32_t {
     LINES = 0x0D,
     AUDIO_PRESENT = 0x0E,
     PICTURE = 0x12,
-    VBI_QUEUE = 0x1B,
 };
 constexpr uint64_t CLOCK_HZ = 125'000'000;
-constexpr uint64_t NOT_LOCKED = 1 << 16, LOCKED_AND_PRESENT = 3, QUEUE_EMPTY = 1 << 16;
+constexpr uint64_t NOT_LOCKED = 1 << 16, LOCKED_AND_PRESENT = 3;
 constexpr uint64_t PICTURE_BITS[] = {0, 0x4, 0xC};  // moving, frozen, black
 
 // The time in which a signal has its nominal number of fields a second, in milliseconds.
@@ -56,7 +56,7 @@ class Receiver {
     }
 
   private:
-    uint32_t index(uint32_t r) const { return FIRST_INPUT + _local * STRIDE + r; }
+    uint32_t index(uint32_t r) const { return FIRST_INPUT_REGISTER + _local * INPUT_REGISTERS + r; }
     uint64_t written(Written r) { return _bank.written(index(r)); }
     void show(Read r, uint64_t value) { _bank.show(index(r), value); }
 
@@ -93,6 +93,7 @@ class Receiver {
 
     void vertical_interrupt() {
         if (_locked_to && _locked_to->interlaced) show(FIELD, _field & 1);
+        show_input_contents(_bank, _local, _locked_to ? std::optional(_field) : std::nullopt);
         scaler_take_input(_bank.number, _local, frame());
         fpga_input_interrupt(_bank, _local);
         wait();
@@ -114,7 +115,7 @@ unsigned input_of(const RuleRegisters& bank, unsigned local) {
 
 template <void (Receiver::*action)()>
 void tell_receiver(RuleRegisters& bank, uint32_t index, uint64_t) {
-    (receivers[input_of(bank, (index - FIRST_INPUT) / STRIDE)]->*action)();
+    (receivers[input_of(bank, (index - FIRST_INPUT_REGISTER) / INPUT_REGISTERS)]->*action)();
 }
 
 }  // namespace
@@ -123,13 +124,12 @@ void fpga_inputs(RuleRegisters& bank) {
     const FpgaDesign& design = fpga_design();
     if (bank.number >= design.banks) return;
     std::vector<RuleRegisters::Rule> rules;
-    for (uint32_t r = 0; r <= LAST_WITH_TWO_SIDES; ++r) rules.push_back({FIRST_INPUT + r, 0});
+    for (uint32_t r = 0; r <= LAST_WITH_TWO_SIDES; ++r) rules.push_back({FIRST_INPUT_REGISTER + r, 0});
     rules[RATE_CODE].effect = tell_receiver<&Receiver::follow_signal>;
     rules[TIMEOUT].effect = tell_receiver<&Receiver::restart_timeout>;
     rules[PERIOD].shown = NOT_LOCKED | 31777;  // that of 525 lines
     rules[CLOCK].shown = CLOCK_HZ;
-    rules[VBI_QUEUE].shown = QUEUE_EMPTY;
-    bank.add(rules, design.inputs, STRIDE);
+    bank.add(rules, design.inputs, INPUT_REGISTERS);
 
     for (unsigned local = 0; local < design.inputs; ++local) {
         const unsigned input = input_of(bank, local);

@@ -9,6 +9,7 @@ void fpga_identity(RuleRegisters& bank);
 void fpga_health(RuleRegisters& bank);
 void fpga_interrupts(RuleRegisters& bank);  // of inputs and scalers
 void fpga_inputs(RuleRegisters& bank);
+void fpga_input_contents(RuleRegisters& bank);  // after the former: it refines some of its rules
 void fpga_scalers(RuleRegisters& bank);
 void fpga_audio_monitor(RuleRegisters& bank);
 void fpga_outputs(RuleRegisters& bank);

@@ -70,6 +70,29 @@ static bool set_audio(InputSignal& signal, const std::string& levels) {
     return signal.audio.size() <= INPUT_AUDIO_CHANNELS;
 }
 
+static bool set_afd(InputSignal& signal, const std::string& code) {
+    signal.afd.reset();
+    return code == "off" || (to_number(code, signal.afd.emplace()) && *signal.afd <= 15);
+}
+
+static bool set_coded(InputSignal& signal, const std::string& text) {
+    if (text == "off") return signal.coded = {}, true;
+    const size_t colon = text.find(':');
+    unsigned pair, type;
+    if (colon == text.npos || !to_number(text.substr(0, colon), pair) ||
+        !to_number(text.substr(colon + 1), type))
+        return false;
+    if (pair < 1 || pair > signal.coded.size() || type > 31) return false;
+    signal.coded[pair - 1] = type;
+    return true;
+}
+
+template <bool InputSignal::*member>
+static bool set_switch(InputSignal& signal, const std::string& state) {
+    signal.*member = state == "on";
+    return state == "on" || state == "off";
+}
+
 template <auto member, auto value>
 static bool set(InputSignal& signal, const std::string&) {
     signal.*member = value;
@@ -86,7 +109,13 @@ static constexpr SignalWord words[] = {
     {"moving", set<&InputSignal::picture, InputSignal::MOVING>},
     {"frozen", set<&InputSignal::picture, InputSignal::FROZEN>},
     {"black", set<&InputSignal::picture, InputSignal::BLACK>},
+    {"blocky=", set_switch<&InputSignal::blocky>},
     {"audio=", set_audio},
+    {"coded=", set_coded},
+    {"captions=", set_switch<&InputSignal::captions>},
+    {"teletext=", set_switch<&InputSignal::teletext>},
+    {"timecode=", set_switch<&InputSignal::time_code>},
+    {"afd=", set_afd},
 };
 
 static bool apply_word(InputSignal& signal, const std::string& text) {

@@ -3,13 +3,16 @@
 // inputs from 1, as layouts do; the functions here count from 0, bank after bank, as the firmware does.
 //     input_signal_set("3 off");  // pulls the cable of input_signal(2)
 #pragma once
+#include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace board {
 
 constexpr unsigned INPUT_SIGNALS = 36, INPUT_AUDIO_CHANNELS = 16;
+constexpr double RMS_OF_PEAK_DB = -3;  // every sound is a steady tone
 
 // As a receiver measures it: segmented frames and level B count as interlaced.
 struct SignalFormat {
@@ -29,6 +32,10 @@ struct InputSignal {
     const SignalFormat* format = signal_format("1080i50");
     Picture picture = MOVING;
     std::vector<double> audio;  // the peak level in dB of each channel that is present
+    std::array<std::optional<unsigned>, INPUT_AUDIO_CHANNELS / 2> coded;  // the type of a pair's bursts
+    bool blocky = false;
+    bool captions = false, teletext = false, time_code = false;  // see ancillary/input_data.h
+    std::optional<unsigned> afd;
 
     bool operator==(const InputSignal&) const = default;
 };

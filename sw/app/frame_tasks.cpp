@@ -1,6 +1,6 @@
 #include "sw/app/frame_tasks.h"
 
-#include "lib/avm/stand_ins.h"
+#include "lib/avm/audio/loudness.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "lib/util/trace.h"
 #include "libvisin/audio/audio_alarm_cfg.h"

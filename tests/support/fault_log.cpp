@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <set>
 
+#include "board/fpga/input_signal.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 #include "zyk/clock.h"
@@ -19,11 +20,22 @@ input_status_t status_of(u32 input) {
     return packet;
 }
 
+// Such things do not come with every look, so their faults need a wait.
+static bool is_sent(const board::InputSignal& signal, visin_fault_id_t id) {
+    if (id == FAULT_TELETEXT_LOSS) return signal.teletext;
+    if (id == FAULT_AFD_LOSS) return signal.afd.has_value();
+    return signal.captions && (id == FAULT_CC_LOSS[0] || id == FAULT_708_SERVICE_LOSS[0] ||
+                               id == FAULT_XDS_LOSS || id == FAULT_RATING_LOSS);
+}
+
 void settle_faults() {
     for (u32 input = 0; input < visinit_num_video_inputs(); ++input) {
         IFaultMgr& registry = video_input(input).getFaultMgr();
-        for (u32 id = 0; id < MAX_FAULTS; ++id)
-            if (registry.getWait(visin_fault_id_t(id)) >= 10'000) registry.setWait(visin_fault_id_t(id), 0);
+        for (u32 n = 0; n < MAX_FAULTS; ++n) {
+            const auto id = visin_fault_id_t(n);
+            if (registry.getWait(id) >= 10'000 && !is_sent(board::input_signal(input), id))
+                registry.setWait(id, 0);
+        }
     }
     sleep_ms(200);
 }

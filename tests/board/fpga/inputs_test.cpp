@@ -156,9 +156,14 @@ TEST_F(Inputs, SkipABadLineAsAWhole) {
     run([] {
         const board::InputSignal before = input_signal(0);
         for (const char* line :
-             {"rubbish", "0 off", "37 off", "-1 off", "1x off", "all off 1080i51", "1 off on=1",
-              "1 off audio", "1 audio=", "1 audio=-1,", "1 audio=-1,,-2", "1 audio=3", "1 audio=nan",
-              "1 audio=-inf", "1 audio=0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0"}) {
+             {"rubbish",        "0 off",          "37 off",
+              "-1 off",         "1x off",         "all off 1080i51",
+              "1 off on=1",     "1 off audio",    "1 audio=",
+              "1 audio=-1,",    "1 audio=-1,,-2", "1 audio=3",
+              "1 audio=nan",    "1 audio=-inf",   "1 audio=0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0",
+              "1 captions=yes", "1 afd=16",       "1 afd=",
+              "1 coded=1",      "1 coded=0:1",    "1 coded=9:1",
+              "1 coded=1:32"}) {
             testing::internal::CaptureStderr();
             EXPECT_FALSE(input_signal_set(line)) << line;
             EXPECT_NE(testing::internal::GetCapturedStderr().find(line), std::string::npos) << line;

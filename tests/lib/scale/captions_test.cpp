@@ -5,6 +5,7 @@
 
 #include "board/fpga/rule_registers.h"
 #include "board/fpga/scalers/scaler_blocks.h"
+#include "lib/avm/avm.h"
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler_osd.h"
 #include "tests/lib/scale/scalers_test.h"
@@ -97,6 +98,30 @@ TEST_F(Captions, CellsAreRefreshedEveryFifteenthFrameWithinTheBars) {
         wall.frames(15);
         EXPECT_EQ(cells, 0u);
         EXPECT_EQ(count_pixels(wall.picture(window), board::osd_colour(1)), 0u);
+        EXPECT_EQ(lines(), "");
+    });
+}
+
+TEST_F(Captions, ASignalsTextStandsInItsWindow) {
+    start_with("1 on 1080i50 captions=on teletext=on", [](ScaledWindows& wall) {
+        constexpr u32 WHITE = 7, YELLOW = 3;
+        Window& window = wall.open({.width = 960, .height = 540, .captions = true});
+        // Each of the seven cells of "Input 1" is black, and all but the space have a letter.
+        const auto expect_text = [&](Rect cell, u32 colour) {
+            wall.frames(60);
+            const board::Picture picture = wall.picture(window);
+            for (u32 n = 0; n < 7; ++n, cell.x += cell.w) {
+                const u32 ink = count_pixels(picture, cell, board::osd_colour(colour));
+                EXPECT_EQ(ink + count_pixels(picture, cell, {}), u32(cell.w * cell.h)) << n;
+                EXPECT_EQ(ink > 20, n != 5) << n;
+            }
+        };
+        video_input(0).changeSettings()->ccChanDecHD = 1;
+        expect_text({14 + 12 * 29, 16 + 14 * 32, 29, 32}, WHITE);
+        selectDecodeServiceNum(0, 1);
+        expect_text({11 + 17 * 22, 16 + 14 * 32, 22, 32}, WHITE);
+        video_input(0).changeSettings()->wstDecEnable = 1;
+        expect_text({11 + 16 * 23, 10 + 10 * 42, 23, 42}, YELLOW);
         EXPECT_EQ(lines(), "");
     });
 }

@@ -1,0 +1,15 @@
+// All that other threads share with an input's decoders.
+#pragma once
+#include <atomic>
+
+#include "lib/util/types.h"
+
+namespace mv {
+
+struct AvmFlags {
+    std::atomic<bool> afdSeen = false, afdChanged = false, teletextSeen = false;  // until they are taken
+    std::atomic<bool> restartTeletext = true;  // with the input's page number
+    std::atomic<u32> service = 0;              // of digital captions, to be drawn
+};
+
+}  // namespace mv

@@ -1,0 +1,114 @@
+#include "lib/avm/ancillary/input_captions.h"
+
+#include <utility>
+
+#include "captions/teletext/wst_codes.h"
+#include "captions/teletext/wst_drawing.h"
+#include "sw/sdi/visin/ancillary.h"
+
+namespace mv {
+
+using enum CaptionGrid::Style;
+
+// ---- What is drawn
+
+InputCaptions::Choice InputCaptions::choose() const {
+    const visin::VideoSettings& settings = _video.settings();
+    if (settings.wstDecEnable) return {TELETEXT};
+    if (const u32 service = _flags.service) return {DIGITAL, service};
+    const bool sd = _video.getFormat().picture.standardDefinition;
+    const u32 channel = sd ? settings.ccChanDecSD : settings.ccChanDecHD;
+    return {LINE_21, channel <= Line21Decoder::CHANNELS ? channel : 0};
+}
+
+void InputCaptions::draw() {
+    CaptionGrid grid;
+    if (_drawn.style == TELETEXT) wst_draw_page(_teletext.page(), grid);
+    if (_drawn.style == DIGITAL) _digital.draw(grid);
+    if (_drawn.style == LINE_21) _line21.draw(grid);
+    osd_cc_buffer_get(_video.getInputNumber())->show(grid);
+}
+
+void InputCaptions::restartTeletext() {
+    hw_set_input_reg22(_video.getInputNumber(), _video.getParam());
+    _teletext.watch(_video.getParam());
+    if (_drawn.style == TELETEXT) draw();
+}
+
+void InputCaptions::erase() {
+    _line21.selectChannel(_drawn.style == LINE_21 ? _drawn.number : 0);
+    _digital.selectService(_drawn.style == DIGITAL ? _drawn.number : 0);
+    _teletext.watch(_video.getParam());
+    _drawnData.forget();
+    draw();
+}
+
+// ---- A field
+
+void InputCaptions::begin() {
+    if (_flags.restartTeletext.exchange(false)) restartTeletext();
+    const Choice choice = choose();
+    if (std::exchange(_drawn, choice) != choice || _drawnData.lapsed()) erase();
+    _lineItself.lapsed();
+}
+
+void InputCaptions::takeLine21(u32 field, u8 first, u8 second) {
+    _lineItself.seen();
+    _line21.addPair(field, first, second);
+}
+
+// A signal that has line 21 itself may repeat it here: then that copy is left out.
+void InputCaptions::takeCaptionData(ByteSpan triples) {
+    constexpr u8 VALID = 4, TYPE = 3, FIELD_2 = 1, PACKET_START = 3;
+    for (; triples.size() >= 3; triples = triples.subspan(3)) {
+        const u8 type = triples[0] & TYPE;
+        if (!(triples[0] & VALID)) continue;
+        if (type > FIELD_2)
+            _digital.addPair(type == PACKET_START, triples[1], triples[2]);
+        else if (!_lineItself.present())
+            _line21.addPair(type, triples[1], triples[2]);
+    }
+}
+
+void InputCaptions::takeTeletext(const WstPacket& packet) {
+    if (!wst_failed(_teletext.processPacket(packet))) _flags.teletextSeen = true;
+    if (!_teletext.isGpiValid()) return;
+    for (u32 n = 0; n < WstMagazineTable::GPIS; ++n)
+        _video.events().timecodeGpi.post(_teletext.getGpi(n) << n);
+}
+
+void InputCaptions::followXds() {
+    const XdsItemStore::News news = _xds.takeNews();
+    if (news.item) _video.ancillary()->xds = _xds.items();
+    _video.updateLossFault(FAULT_RATING_LOSS, news.rating);
+
+    const auto [system, level, flags] = _xds.items().contentAdvisory;
+    const u32 rating = u32(system << 16 | level << 8 | flags);
+    if (news.rating && !_rating) _rating = {.value = rating};
+    if (!_rating) return;
+    _video.getFaultPresent(FAULT_RATING_CHANGE, *_rating, rating);
+    _video.updateFaultState(FAULT_RATING_CHANGE, _rating->changed);
+}
+
+void InputCaptions::end() {
+    const Line21Decoder::Seen line21 = _line21.takeSeen();
+    const u64 services = _digital.takeSeen();
+    const bool page = std::exchange(_teletext.watcher().changed, false);
+
+    for (u32 n = 0; n < Line21Decoder::CHANNELS; ++n) {
+        _video.updateLossFault(FAULT_CC_LOSS[n], line21.captions >> n & 1);
+        _video.updateLossFault(FAULT_CC_TEXT_LOSS[n], line21.text >> n & 1);
+    }
+    _video.updateLossFault(FAULT_XDS_LOSS, line21.xds);
+    followXds();
+    for (u32 n = 0; n < FAULT_708_SERVICE_LOSS.size; ++n)  // the collector feeds the misses
+        if (services >> (n + 1) & 1) _video.updateFaultState(FAULT_708_SERVICE_LOSS[n], false);
+
+    const u64 numbers = _drawn.style == DIGITAL ? services : line21.captions << 1;
+    if (_drawn.style == TELETEXT ? page : _drawn.number < 64 && numbers >> _drawn.number & 1) {
+        _drawnData.seen();
+        draw();
+    }
+}
+
+}  // namespace mv

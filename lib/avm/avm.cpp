@@ -1,0 +1,52 @@
+#include "lib/avm/avm.h"
+
+#include <optional>
+
+#include "lib/avm/ancillary/ancillary_reader.h"
+#include "sw/sdi/input_table.h"
+#include "sw/sdi/visin_counts.h"
+
+namespace mv {
+namespace {
+
+std::optional<AncillaryReader> readers[MAX_VID_INPUTS];
+
+AncillaryReader* reader_of(u32 input) {
+    return input < MAX_VID_INPUTS && readers[input] ? &*readers[input] : nullptr;
+}
+
+bool take(u32 input, std::atomic<bool> AvmFlags::*flag) {
+    AncillaryReader* reader = reader_of(input);
+    return reader && (reader->flags().*flag).exchange(false);
+}
+
+}  // namespace
+
+void avm_init() {
+    AncillaryReader::registerPackets();
+    for (u32 input = 0; input < visinit_num_video_inputs(); ++input)
+        readers[input].emplace(*visin_input_table()->get(input));
+}
+
+void avm_process_frame(u32 input, s32) {
+    if (AncillaryReader* reader = reader_of(input)) reader->readField();
+}
+
+void avm_video_lost(u32 input) {
+    if (AncillaryReader* reader = reader_of(input)) reader->videoLost();
+}
+
+bool avm_afd_present(u32 input) { return take(input, &AvmFlags::afdSeen); }
+bool avm_afd_changed(u32 input) { return take(input, &AvmFlags::afdChanged); }
+bool avm_wst_seen(u32 input) { return take(input, &AvmFlags::teletextSeen); }
+
+void wst_decoder_reset(u32 input) {
+    if (AncillaryReader* reader = reader_of(input)) reader->flags().restartTeletext = true;
+}
+void wst_apply_page_number(u32 input) { wst_decoder_reset(input); }  // it starts again with that page
+
+void selectDecodeServiceNum(u32 source, u32 service) {
+    if (AncillaryReader* reader = reader_of(source)) reader->flags().service = service;
+}
+
+}  // namespace mv
