@@ -24,8 +24,8 @@ void AsidMasterTable::checkLocks(u32 (*page_phase)(u32 asid), bool verbose) {
         if (!verbose) continue;
         kprintf("%03d(%03d) %01d-%01d=%01d(%01d) ", asid, e.master, phase, masterPhase, distance, before);
         kprintf("%01d+%01d=", masterPhase, before);
-        kprintf("%01d%s\n", (masterPhase + before) % PHASES,
-                distance == before ? " S" : " R");  // same, reset
+        const char* const verdict = distance == before ? " S" : " R";  // same, reset
+        kprintf("%01d%s\n", (masterPhase + before) % PHASES, verdict);
         kprintf("%03d %s\n", asid, e.locked ? "yes" : "no");
         kprintf("%03d %01d\n", asid, e.lockCount);
     }

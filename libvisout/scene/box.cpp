@@ -1,14 +1,14 @@
 #include "libvisout/scene/box.h"
 
 #include "libvisout/src/oxu/graphics.h"
+#include "libvisout/src/oxu/raster/round_shapes.h"
 
 namespace mv {
 
 void drawBox(const Rect& rect, Colour colour, s32 radius, BevelShape bevel, s32 style) {
-    constexpr s32 ALL_SECTIONS = 7;
     if (style == BOX_SQUARE) Graphics::fillRect(rect, colour);
     if (style != BOX_ROUNDED) return;
-    Graphics::fillRoundRect(rect, radius, ALL_SECTIONS, colour);
+    Graphics::fillRoundRect(rect, radius, ROUND_ALL, colour);
 
     const auto line = [&](s64 down, s64 inset, bool light, u32 alpha) {
         Colour shade = light ? Colour::WHITE : Colour::BLACK;

@@ -1,6 +1,7 @@
 #include "sw/app/capture_control.h"
 
 #include "lib/output/output_capture.h"
+#include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
@@ -52,7 +53,8 @@ static void count_frame() {
 void capture_control_step() {
     const bool ready = !capture.interlaced || output_capture_hw_status(capture.output) == 1;
     if (capture.armed && ready) count_frame();
-    output_capture_setup(capture.output, capture.frame);
+    // There is no room for a frame behind the last: the hardware goes on writing that one.
+    output_capture_setup(capture.output, min(capture.frame, MAX_CAPTURE_FRAMES - 1));
 }
 
 }  // namespace mv

@@ -39,6 +39,20 @@ TEST_F(Cursors, KeepWhatTheyCoverWithoutANodeBeingDrawn) {
     });
 }
 
+TEST_F(Cursors, ACrosshairInvertsTwoBandsButNotWhereTheyCross) {
+    run([] {
+        SmallDisplay d;
+        d.canvas.x = d.canvas.y = 0;
+        Graphics::setRenderTarget({0, 0}, d.canvas.surface());
+        Graphics::clearSurface(Colour::BLUE);
+        Cursor::drawCrosshair(&d.canvas, {30, 40});
+        Graphics::flush();
+        EXPECT_EQ(d.dirty(), (std::vector<Rect>{{0, 40, 200, 2}, {30, 0, 2, 100}}));
+        for (const Point p : {Point{199, 41}, {31, 99}}) EXPECT_EQ(d.pixel(p.x, p.y), ~Colour::BLUE.word);
+        for (const Point p : {Point{30, 40}, {32, 42}}) EXPECT_EQ(d.pixel(p.x, p.y), Colour::BLUE.word);
+    });
+}
+
 struct CursorFiles {
     Size fill, mask;
     size_t fill_bytes;

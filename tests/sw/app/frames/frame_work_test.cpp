@@ -142,6 +142,27 @@ TEST_F(FrameWork, KeepsTheClockInStepWithTheCard) {
     });
 }
 
+TEST_F(FrameWork, KeepsTheClockAt25HzWhereASixteenthOfTheRateIsNoWholeNumber) {
+    board::input_signal_set("all off");
+    run([] {
+        constexpr u32 RATE_25_HZ = 7;
+        display_set_wall_mode(RATE_25_HZ);
+        sleep_s(1);
+        // Steps wait for a frame: the one that waited least tells the clock's lead.
+        const auto least_lag_us = [] {
+            s64 least = INT64_MAX;
+            for (int step = 0; step < 16; ++step) {
+                for (const u64 last = frame_locked_clock; frame_locked_clock == last;) sleep_ms(1);
+                least = min(least, s64(uptime_us() - (frame_locked_clock >> 28) * 62'500));
+            }
+            return least;
+        };
+        const s64 before = least_lag_us();
+        sleep_s(40);  // a step that was half a unit short would have gained 13 ms
+        EXPECT_NEAR(least_lag_us() - before, 0, 4000);
+    });
+}
+
 TEST_F(FrameWork, CountsTheFieldsOfInterlacedOutputsOnly) {
     run([] {
         EXPECT_EQ(oisr_field_share(), 0u);
@@ -176,7 +197,9 @@ TEST_F(FrameWork, TimesTheFramesOfACapture) {
     const struct {
         bool burst;
         u32 asked, taken;
-    } cases[] = {{true, 3, 3}, {true, 7, 7}, {false, 9, 1}};
+        u32 page;  // where the hardware writes afterwards
+    } cases[] = {{true, 3, 3, 99}, {true, 7, 7, 117}, {false, 9, 1, 87}};
+    constexpr u32 CAPTURE_ADDRESS = 123;
     run([&] {
         EXPECT_EQ(output_capture_arm(0, true, 8, false), -1);
         for (const auto& c : cases) {
@@ -185,6 +208,7 @@ TEST_F(FrameWork, TimesTheFramesOfACapture) {
             while (!output_capture_complete()) sleep_ms(1);
             EXPECT_TRUE(lines().ends_with("Frames captured = " + std::to_string(c.taken) + " \n")) << lines();
             EXPECT_NEAR(output_capture_frame_time(0) - armed, 25'000, 8'500) << "the first whole frame";
+            EXPECT_EQ(board::fpga_registers(1).written(CAPTURE_ADDRESS) >> 24, c.page);
             for (u32 frame = 1; frame < c.taken; ++frame)
                 EXPECT_NEAR(output_capture_frame_time(frame) - output_capture_frame_time(frame - 1), 16'683,
                             500);
