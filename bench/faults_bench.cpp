@@ -22,7 +22,8 @@ double children_seconds() {
 
 double cost_of(const std::string& folder, int seconds) {
     const double before = children_seconds();
-    host(build_path("card") + " --fast --card " + folder + " --seconds " + std::to_string(seconds));
+    host(build_path("card") + " --fast --card " + folder + " --seconds " + std::to_string(seconds) +
+         "; [ $? = 1 ]");  // its time was up
     return children_seconds() - before;
 }
 
