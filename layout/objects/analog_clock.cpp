@@ -97,6 +97,10 @@ Outline inPixels(Outline points, float angle, const Rect& square) {
 
 }  // namespace
 
+void drawFace(const ClockFace& face, u32 kind, const Rect& square) {
+    kind < NUM_CLOCK_FACES ? drawImage(face.pictures[kind], square) : void(puts("face type not supported  "));
+}
+
 // ---- Settings
 
 void AnalogClock::reset() {
@@ -134,12 +138,11 @@ void AnalogClock::turnHand(u32 hand, float angle) {
     FloatBounds box;
     points_bounds(&box, inPixels(points, angle, square()).data(), points.size());
     points_bounds_extend(&box, inPixels(points, before, square()).data(), points.size());
-    const auto start = [](float low) { return to_integer<s32>(low - FRINGE - 0.01f); };
-    const auto length = [](float low, float high) {
-        return to_integer<s32>(high - low + 2 * FRINGE + 1.01f);
-    };
-    invalidateRect(
-        {start(box.min_x), start(box.min_y), length(box.min_x, box.max_x), length(box.min_y, box.max_y)});
+    const auto start = [](float low) { return std::floor(low - FRINGE); };
+    const auto length = [&](float low, float high) { return std::ceil(high + FRINGE) - start(low); };
+    invalidateRect({to_integer<s32>(start(box.min_x)), to_integer<s32>(start(box.min_y)),
+                    to_integer<s32>(length(box.min_x, box.max_x)),
+                    to_integer<s32>(length(box.min_y, box.max_y))});
 }
 
 void AnalogClock::setTime(s32 hours, s32 minutes, s32 seconds) {
@@ -169,7 +172,7 @@ void AnalogClock::draw(const Rect&) {
     Graphics::setAntiAliasMode(ANTI_ALIAS_FADE);
     Graphics::setPolygonFadeWidth(FRINGE);
 
-    faceAvailable() ? drawImage(pickFace(rect.w, rect.h).pictures[_clockFace], dial) : drawVectorDial(dial);
+    faceAvailable() ? drawFace(pickFace(rect.w, rect.h), _clockFace, dial) : drawVectorDial(dial);
     Graphics::setCoordSpace(-1, 1, 1, -1);
     for (u32 hand = 0; hand < NUM_HANDS; ++hand)
         drawHand(outline(hand, handLength(hand)), _angles[hand], HANDS[hand].colour);

@@ -10,6 +10,10 @@ namespace mv {
 constexpr const char* clockFaceName(u32 kind) { return nameOfValue(CLOCK_FACE_NAMES, kind); }
 inline u32 parseClockFace(const char* name) { return valueOfName(CLOCK_FACE_NAMES, name); }
 
+void drawFace(const ClockFace& face, u32 kind, const Rect& square);  // one that it has
+inline void drawFace1(const ClockFace& face, const Rect& square) { drawFace(face, CLOCK_FACE_1, square); }
+inline void drawFace2(const ClockFace& face, const Rect& square) { drawFace(face, CLOCK_FACE_2, square); }
+
 class AnalogClock final : public GraphicsNode, public Styled {
   public:
     static constexpr u32 TYPE = OBJECT_ANALOG_CLOCK;

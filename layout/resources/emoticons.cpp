@@ -30,6 +30,7 @@ void drawFace(GraphicsState* s, const Variant& variant, float d) {
     GR_fillCircleTransformed(s, {r, r}, Colour::YELLOW, r);
     for (const float side : {-0.16f, 0.16f})
         GR_fillCircleTransformed(s, {r + d * side, r - d * 0.16f}, Colour::BLACK, d * 0.08f);
+    GR_setAntiAliasMode(s, ANTI_ALIAS_COVERAGE);  // or small ones neither smile nor frown
     GR_setLineWidth(s, r * 0.15f, 1);
     GR_drawRingSegment(s, {r, r + d * variant.mouthCentre}, MOUTH_SEGMENTS, Colour::BLACK, d * 0.22f,
                        d * 0.28f, variant.mouthStart, variant.mouthEnd);

@@ -41,8 +41,9 @@ TEST_F(Objects, AreRefusedWithTheirReason) {
 TEST_F(Objects, ComeFromPoolsThatTheDisplaysShare) {
     run([] {
         const std::pair<u32, u32> pools[] = {
-            {OBJECT_VIDEO, 120},     {OBJECT_RECT, 256},     {OBJECT_LABEL, 800}, {OBJECT_IMAGE, 4},
-            {OBJECT_LEVEL_BAR, 144}, {OBJECT_SUR_SOUND, 32}, {OBJECT_TABLE, 32},  {OBJECT_GPO, 32}};
+            {OBJECT_VIDEO, 120}, {OBJECT_RECT, 256},      {OBJECT_LABEL, 800},
+            {OBJECT_IMAGE, 4},   {OBJECT_LEVEL_BAR, 144}, {OBJECT_SUR_SOUND, 32},
+            {OBJECT_TABLE, 32},  {OBJECT_GPO, 32},        {OBJECT_ANALOG_CLOCK, 20}};
         for (u32 round = 0; round < 2; ++round) {
             u32 id = 0;
             for (const auto& [type, size] : pools) {

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "board/fpga/input_signal.h"
+#include "layout/objects/analog_clock.h"
 #include "layout/objects/image_obj.h"
 #include "layout/objects/label_obj.h"
 #include "layout/objects/level_bar.h"
@@ -92,6 +93,7 @@ class RandomLayout {
         theme.background.colour = colour();
         theme.video = styles(), theme.rect = styles(), theme.label[CLASS_UMD] = styles();
         theme.levelBar = styles()[0], theme.surSound = styles()[0], theme.table = styles()[0];
+        theme.analogClock.clockFace = below(2);
         theme.peakHold = below(4), theme.peakMargin = below(2);
         return theme;
     }
@@ -99,7 +101,7 @@ class RandomLayout {
     void create(u32 id) {
         constexpr u32 TYPES[] = {OBJECT_VIDEO,     OBJECT_VIDEO,     OBJECT_RECT,  OBJECT_RECT,
                                  OBJECT_IMAGE,     OBJECT_LABEL,     OBJECT_LABEL, OBJECT_LEVEL_BAR,
-                                 OBJECT_LEVEL_BAR, OBJECT_SUR_SOUND, OBJECT_TABLE};
+                                 OBJECT_LEVEL_BAR, OBJECT_SUR_SOUND, OBJECT_TABLE, OBJECT_ANALOG_CLOCK};
         GraphicsNode* parent = LayoutMgr::findObject(0, 1 + below(2 * IDS));
         if (!parent || parent->children->capacity == 0) parent = LayoutMgr::getDisplayRoot(0);
         GraphicsNode* const object = LayoutMgr::createObject(TYPES[below(std::size(TYPES))], id, 0, nullptr);
@@ -116,6 +118,7 @@ class RandomLayout {
         if (auto* bar = objectAs<LevelBar>(object)) changeBar(bar);
         if (auto* surround = objectAs<SurSoundObj>(object)) changeSurround(surround);
         if (auto* table = objectAs<TableObj>(object)) changeTable(table);
+        if (auto* clock = objectAs<AnalogClock>(object)) changeClock(clock);
     }
 
     // clang-format off
@@ -165,6 +168,12 @@ class RandomLayout {
             case 0: table->setDimensions(below(4), below(4)); break;
             case 1: table->setFontSize(below(4)); break;
             default: table->setCellText(below(2), below(2), text());
+        }
+    }
+    void changeClock(AnalogClock* clock) {
+        switch (below(4)) {
+            case 0: clock->setThemeOverride(below(2)), clock->setClockFace(below(2)); break;
+            default: clock->setTime(below(2), below(2), below(60));
         }
     }
     // clang-format on
