@@ -55,6 +55,7 @@ void run_decoders(u32 input) {
                                           : avm_audio_empty_init)(&work[input].dolbyE);
     } else if (!work[input].noVideoDone) {
         avm_video_lost(input);
+        avm_macroblock_clear(input);
         smpte337_clear(input);
         avm_audio_empty_init(&work[input].dolbyE);
         work[input].noVideoDone = true;

@@ -1,5 +1,6 @@
 #include "lib/avm/picture_monitors.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "libvisin/faults/fault_hysteresis.h"
@@ -30,6 +31,12 @@ MacroblockRatios measure(u32 input) {
     const u32 qxs = hw_get_macroblk_qxs(input), qhvss = hw_get_macroblk_qhvss(input);
     const u32 qxl = hw_get_macroblk_qxl(input), qhvsl = hw_get_macroblk_qhvsl(input);
     return {total ? flat * WHOLE / total : WHOLE + 1, edge_ratio(qxs, qhvss), edge_ratio(qxl, qhvsl)};
+}
+
+// Only a change is told, since a menu sets the input's byte too.
+void report(u32 input, bool blocky) {
+    if (std::exchange(watches[input].blocky, blocky) != blocky)
+        visin_input_table()->get(input)->setMacroblocking(blocky);
 }
 
 }  // namespace
@@ -64,16 +71,20 @@ MacroblockRatios avm_macroblock_ratios(u32 input) {
 void avm_macroblock_detect(u32 input) {
     constexpr s64 A_LEVEL = 50;
     MacroblockWatch& watch = watches[input];
-    VideoInput& video = *visin_input_table()->get(input);
-    const IFaultMgr& faults = video.getFaultMgr();
+    const IFaultMgr& faults = visin_input_table()->get(input)->getFaultMgr();
     watch.history[watch.fields++ % FIELDS] = measure(input);
 
     const MacroblockRatios ratios = avm_macroblock_ratios(input);
     const s64 limit = WHOLE - A_LEVEL * faults.getLevel(FAULT_MACROBLOCKING);
     watch.wait->test(ratios.shortEdges > limit && ratios.longEdges > limit,
                      faults.getWait(FAULT_MACROBLOCKING));
-    const bool blocky = watch.wait->isSet();
-    if (std::exchange(watch.blocky, blocky) != blocky) video.setMacroblocking(blocky);  // a menu sets it too
+    report(input, watch.wait->isSet());
+}
+
+void avm_macroblock_clear(u32 input) {
+    std::ranges::fill(watches[input].history, MacroblockRatios{});
+    watches[input].wait->test(false, 0);
+    report(input, false);
 }
 
 }  // namespace mv

@@ -9,6 +9,7 @@ void avm_video_detect_init();
 
 void avm_macroblock_init();
 void avm_macroblock_detect(u32 input);  // tells the VideoInput when its result changes
+void avm_macroblock_clear(u32 input);   // there is no picture, so it is not blocky
 
 struct MacroblockRatios {  // in 1/1000, each the mean of the last four fields
     u32 flat, shortEdges, longEdges;

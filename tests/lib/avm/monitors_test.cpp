@@ -119,6 +119,11 @@ TEST_F(Monitors, FindMacroblocksByLevelAndWait) {
         EXPECT_FALSE(blocky_after(490));
         EXPECT_TRUE(blocky_after(80));
         EXPECT_TRUE(blocky_after(700) && video().getFaultState(FAULT_MACROBLOCKING));
+        set_signal("off");
+        EXPECT_FALSE(blocky_after(300));
+        set_signal("on");
+        EXPECT_FALSE(blocky_after(490));  // the wait begins anew
+        EXPECT_TRUE(blocky_after(1500));
         set_signal("blocky=off");
         EXPECT_FALSE(blocky_after(50));
 
