@@ -74,6 +74,17 @@ TEST_F(CaptionFont, FillsItsCellsAndStaysInThem) {
     });
 }
 
+TEST_F(CaptionFont, RefusesAFontOfFixedSize) {
+    host("cd " + card.folder + " && mcopy -o -i compactflash - ::cc_font.ttf",
+         "STARTFONT 2.1\nFONT dot\nSIZE 8 75 75\nFONTBOUNDINGBOX 1 1 0 0\nCHARS 1\nSTARTCHAR A\nENCODING 65\n"
+         "SWIDTH 500 0\nDWIDTH 1 0\nBBX 1 1 0 0\nBITMAP\n80\nENDCHAR\nENDFONT\n");
+    start([] {
+        clear_console();
+        EXPECT_EQ(font_of(16, 26), Words(FONT_WORDS, UNTOUCHED));
+        EXPECT_NE(lines().find("Not scalable\n"), std::string::npos);
+    });
+}
+
 TEST_F(CaptionFont, IsBlankWithoutAGoodFile) {
     for (const char* command : {"echo text | mcopy -o -i compactflash - ::cc_font.ttf",
                                 "mdel -i compactflash ::cc_font.ttf", ": > compactflash"}) {

@@ -61,8 +61,8 @@ void repeat_teletext(unsigned input) {
                    teletext_header(0x8FF));
 }
 
-// From 10:00:00:00 at power-up, with "IN01" and so on as its user bits. Above 30 a second, frames count in
-// twos.
+// From 10:00:00:00 at power-up, with "IN01" and so on as its user bits.
+// Above 30 a second, frames count in twos.
 uint64_t time_code_of(unsigned input, uint64_t field, const SignalFormat& format) {
     const unsigned fields_a_frame = format.field_rate > 30 ? 2 : 1, number = input + 1;
     const uint64_t seconds = 10 * 3600 + field / format.field_rate;

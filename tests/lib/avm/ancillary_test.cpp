@@ -1,5 +1,4 @@
-// From a signal's bytes through registers, DMA and "ivisr_lp" to the caption buffer, the status and the
-// faults.
+// From a signal's bytes through registers, DMA and "ivisr_lp" to caption buffer, status and faults.
 #include <numeric>
 
 #include "board/fpga/fpga.h"
@@ -113,8 +112,8 @@ TEST_P(AnySignal, LosesAndFindsItsData) {
 
         std::vector<FaultLog::Expected> expected;
         for (u32 n = 0; n < lost.size(); ++n) {
-            const u32 missed =
-                n < at_once ? 2000 : 3000;  // what was queued still comes, and a rating is rare
+            // What was queued still comes, and a rating is rare.
+            const u32 missed = n < at_once ? 2000 : 3000;
             expected.push_back({lost[n], RISES, missed + 1450, missed + 2100});
             expected.push_back({lost[n], FALLS, 8000, lost[n] == FAULT_RATING_LOSS ? 9000u : 8200u});
         }
