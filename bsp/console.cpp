@@ -5,6 +5,7 @@
 #include "bsp/board_support.h"
 #include "bsp/uart.h"
 #include "zyk/critical.h"
+#include "zyk/program.h"
 
 namespace mv {
 
@@ -47,6 +48,7 @@ static void send(char c) {
 }
 
 void console_putc(char c) {
+    if (this_program.console_write) return this_program.console_write(&c, 1);
     critical_section guard;
     if (console_pending_lf) send('\n');
     console_pending_lf = c == '\n';
@@ -55,6 +57,7 @@ void console_putc(char c) {
 
 void console_putc_port(char c, int) { console_putc(c); }
 void console_write(const char* buffer, u32 length) {
+    if (this_program.console_write) return this_program.console_write(buffer, length);
     for (u32 i = 0; i < length; ++i) console_putc(buffer[i]);
 }
 void console_write_bytes(const u8* buffer, u32 length) {

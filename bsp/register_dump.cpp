@@ -4,6 +4,7 @@
 #include "bsp/serial_ports.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
+#include "zyk/program.h"
 #include "zyk/timebase.h"
 
 namespace mv {
@@ -94,6 +95,7 @@ void dump_cpu_registers() {
     dump_local_access_windows();
     dump_ccsr("Memory map registers:", memory_map);
     dump_ccsr("PIR registers:", core_numbers);
+    if (this_program.after_cpu_registers) this_program.after_cpu_registers();
 }
 
 // ---- Waiting

@@ -4,6 +4,8 @@
 #include "mpi/region.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
+#include "zyk/kthread.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
@@ -94,10 +96,10 @@ int mpi_destroy_channel2(Mpi_channel* channel) { return destroy(second_kind, cha
 
 static bool register_is_full(u32 slot) { return message_status() >> slot & 1; }
 
-int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length) {
+static int send_when_free(Mpi_channel* channel, const void* data, u32 length) {
     constexpr const char* name = "mpi_shm_send_with_lock";
     constexpr int PATIENCE_MS = 50;
-    const mutex_guard one_sender(&mpi_send_mutex);
+    constexpr u32 ROUNDS_PER_MS = 800'000;
     const u32 slot = channel->m_msg_slot;
     if (slot >= MESSAGE_SLOTS) {
         kprintf("%s: message slot[%d] too big, should be less than 4\n", name, slot);
@@ -105,7 +107,7 @@ int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length) {
     }
     for (int ms = 0; ms < PATIENCE_MS; ++ms) {
         if (!register_is_full(slot) && !mpi_shm_unread(channel->m_send_handle)) break;
-        sleep_ms(1);
+        kthread_self() ? void(sleep_ms(1)) : delay_iterations(ROUNDS_PER_MS);
     }
     if (register_is_full(slot)) {
         kprintf("%s: Failed to send data over channel[%d], interrupt not cleared\n", name,
@@ -117,6 +119,12 @@ int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length) {
     const int sent = mpi_shm_send(channel->m_send_handle, data, length, &channel->m_lock);
     if (sent > 0) message_write(slot, u32(channel->m_send_handle));
     return sent;
+}
+
+int mpi_shm_send_with_lock(Mpi_channel* channel, const void* data, u32 length) {
+    if (!kthread_self()) return send_when_free(channel, data, length);  // there is no other sender
+    const mutex_guard one_sender(&mpi_send_mutex);
+    return send_when_free(channel, data, length);
 }
 
 bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length) {

@@ -50,6 +50,7 @@ bool mpi_message_fits(const char* sender, const Mpi_channel* channel, u32 length
 extern Mpi_channel s_mpi_default_channel;
 int mpi_default_channel_init();
 int mpi_shm_interrupt_get(void* buffer, u32 size);
+int mpi_default_channel_print();  // takes what has arrived; returns its length
 int mpi_shm_interrupt_send(const void* data, u32 length);
 int shm_send_text(const char* text);
 int mpi_shm_send_message(const char* text);

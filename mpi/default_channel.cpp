@@ -23,6 +23,19 @@ static bool open_region(const char* name, s32* handle, u32* length, const char* 
     return false;
 }
 
+int mpi_default_channel_print() {
+    char text[1024] = "";
+    const int length = mpi_shm_interrupt_get(text, sizeof text - 1);
+    if (length > 0) kprintf("received message[%d]:\n\t%s\n", length, text);
+    return length;
+}
+
+static int mpi_default_channel_callback_func(Mpi_channel* data) {
+    require(data == &channel, "data==&s_mpi_default_channel");
+    kprintf("%s: receive data[%p]\n", __func__, data);
+    return mpi_default_channel_print();
+}
+
 int mpi_default_channel_init() {
     channel = {};
     if (Mpi_mutex_init(&channel.m_lock, mpi_this_program->channel_lock) != 0) {
@@ -35,6 +48,10 @@ int mpi_default_channel_init() {
     if (open_region(channel.m_send_name, &channel.m_send_handle, &channel.m_send_length, "sending") &&
         open_region(channel.m_recv_name, &channel.m_recv_handle, &channel.m_recv_length, "receiving"))
         channel.m_msg_slot = 1 - core;
+    if (mpi_this_program->plain && channel.m_recv_length) {
+        channel.m_callback = mpi_default_channel_callback_func;
+        message_int_reg(&channel);
+    }
     return 0;
 }
 
@@ -57,7 +74,12 @@ int mpi_shm_send_message(const char* text) {
     constexpr const char* name = "mpi_shm_send_message";
     const u32 length = u32(std::strlen(text)) + 1;
     kprintf("%s: message[%s]\n", name, text);
-    return mpi_message_fits(name, &channel, length) ? mpi_shm_send_with_lock(&channel, text, length) : 0;
+    if (!mpi_message_fits(name, &channel, length)) return 0;
+    if (!mpi_this_program->plain) return mpi_shm_send_with_lock(&channel, text, length);
+    require(channel.m_send_handle >= 0, "shm_handle >= 0");
+    const int sent = mpi_shm_send(channel.m_send_handle, text, length, &channel.m_lock);
+    if (sent > 0) message_write(channel.m_msg_slot, u32(channel.m_send_handle));
+    return sent;
 }
 
 }  // namespace mv

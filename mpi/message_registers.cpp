@@ -2,6 +2,7 @@
 // the slot belongs to.
 #include "board/door.h"
 #include "mpi/channel.h"
+#include "mpi/precondition.h"
 #include "mpi/region.h"
 #include "mpi/shm.h"
 #include "zyk/extintr_pic.h"
@@ -10,7 +11,7 @@
 namespace mv {
 
 enum : u32 { MESSAGE_REGISTER = 0xE0041400, MESSAGE_ENABLE = 0xE0041500, MESSAGE_STATUS = 0xE0041510 };
-enum { MESSAGE_SOURCE = 68, MESSAGE_PRIORITY = 14 };
+enum { MESSAGE_SOURCE = 68, MESSAGE_PRIORITY = 14, PLAIN_PRIORITY = 13 };
 
 static int refuse(const char* operation, u32 slot) {
     kprintf("%s: message slot[%d] too big, should be less than 4\n", operation, slot);
@@ -57,8 +58,18 @@ struct listeners {
 };
 static listeners first_kind, second_kind;
 
-int message_int_reg(Mpi_channel* channel) { return first_kind.add(channel), 0; }
-int message_int_unreg(Mpi_channel* channel) { return first_kind.remove(channel), 0; }
+static Mpi_channel* checked(Mpi_channel* channel, const char* function) {
+    require(channel, "channel", function);
+    require(channel->m_callback || !mpi_this_program->plain, "channel->m_callback", function);
+    return channel;
+}
+
+int message_int_reg(Mpi_channel* channel) {
+    return first_kind.add(checked(channel, "int message_int_reg(Mpi_channel*)")), 0;
+}
+int message_int_unreg(Mpi_channel* channel) {
+    return first_kind.remove(checked(channel, "int message_int_unreg(Mpi_channel*)")), 0;
+}
 int message2_int_reg(Mpi_channel* channel) { return second_kind.add(channel), 0; }
 int message2_int_unreg(Mpi_channel* channel) { return second_kind.remove(channel), 0; }
 
@@ -90,16 +101,20 @@ static void message2_isr(void* slot) {
 }
 
 static void install(u32 slot, intr_handler_t handler) {
-    const int vector = intr_establish(MESSAGE_SOURCE + int(slot), MESSAGE_PRIORITY, handler, &slots[slot]);
+    const int priority = mpi_this_program->plain ? PLAIN_PRIORITY : MESSAGE_PRIORITY;
+    const int vector = intr_establish(MESSAGE_SOURCE + int(slot), priority, handler, &slots[slot]);
     slots[slot] = {vector, slot};
     intr_enable(vector);
     io_write32(MESSAGE_ENABLE, io_read32(MESSAGE_ENABLE) | 1u << slot);
 }
 
 void message_int_init(u32 slot) {
-    if (slot >= MESSAGE_SLOTS) kprintf("message slot[%d] too big, should be less than 4\n", slot);
-    if (slot < 2) install(slot, message_isr);
-    if (slot == 2) install(slot, message2_isr);
+    if (slot >= MESSAGE_SLOTS)
+        kprintf("message slot[%d] too big, should be less than 4\n", slot);
+    else if (slot < 2 || mpi_this_program->plain)
+        install(slot, message_isr);
+    else if (slot == 2)
+        install(slot, message2_isr);
 }
 
 int utils_init() {

@@ -10,8 +10,8 @@
 
 namespace mv {
 
-const mpi_program mpi_runtime = {.clears = false, .region_table = 0x44C, .channel_lock = 530};
-const mpi_program mpi_loader = {.clears = true, .region_table = 0x344, .channel_lock = 501};
+const mpi_program mpi_runtime = {.clears = false, .region_table = 0x44C, .channel_lock = 530, .plain = false};
+const mpi_program mpi_loader = {.clears = true, .region_table = 0x344, .channel_lock = 501, .plain = true};
 const mpi_program* mpi_this_program = &mpi_runtime;
 
 // The flash is read, and so locked, before init_mpi names the window.

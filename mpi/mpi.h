@@ -13,6 +13,9 @@ struct mpi_program {
     bool clears;       // core 0 empties the window and sets the pools up, core 1 attaches later
     u32 region_table;  // the table of regions follows this many bytes of the pool area, when it sets them up
     u32 channel_lock;  // of the default channel; channel N has the N-th behind it
+    // All copies are made under the pools' lock, all four slots serve one kind of channel, and the default
+    // channel prints what arrives and sends its texts without waiting.
+    bool plain;
 };
 extern const mpi_program mpi_runtime, mpi_loader;
 extern const mpi_program* mpi_this_program;  // mpi_runtime unless somebody says otherwise

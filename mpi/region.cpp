@@ -177,7 +177,7 @@ int mpi_shm_send(int handle, const void* data, u32 length, Mpi_mutex* mutex) {
     region r;
     int result = look_up(__func__, handle, NO_OFFSET, own_bit(), &r);
     if (result == 0) {
-        const mpi_guard guard(mutex);
+        const mpi_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
         result = int(write(r, data, length, 0));
     }
     mpi_sync();
@@ -204,7 +204,7 @@ int mpi_shm_get(int handle, void* buffer, u32 size, int check, Mpi_mutex* mutex)
     if (!buffer || !size) return REGION_NO_BUFFER;
     region r;
     if (const int error = look_up(__func__, handle, NO_OFFSET, other_bit(), &r)) return error;
-    const mpi_guard guard(mutex);
+    const mpi_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
     if (check && !has(r.entry + REGION_WRITTEN_BY, other_bit()))
         return refuse(__func__, handle, REGION_NOT_UPDATED);
     const u32 offset = min(shm_read(r.entry + REGION_OFFSET), r.length);

@@ -1,11 +1,12 @@
 // Writes the flash of a new card: make_flash OUTPUT FOLDER [NAME=FILE]...
 // The folder's files go into the archive under their names. NAME.keys, lines of KEY=VALUE, becomes the image
-// NAME with that identification.
+// NAME with that identification, behind the bytes of NAME=FILE if there is one.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <sstream>
 
 #include "tools/archive.h"
@@ -21,24 +22,28 @@ static Bytes read(const fs::path& path) {
     return Bytes(std::istreambuf_iterator<char>(file), {});
 }
 
-static ArchiveFile archive_file(const fs::path& path) {
+static ArchiveFile archive_file(const fs::path& path, std::map<std::string, Bytes>& given) {
     if (path.extension() != ".keys") return {path.filename(), read(path)};
     std::vector<std::pair<std::string, std::string>> keys;
     std::ifstream lines(path);
     for (std::string key, value; std::getline(lines, key, '=') && std::getline(lines, value);)
         keys.emplace_back(key, value);
-    return {path.stem(), identified_image({}, keys)};
+    auto image = given.extract(path.stem());
+    return {path.stem(), identified_image(image ? image.mapped() : Bytes(), keys)};
 }
 
 int main(int argc, char** argv) try {
     if (argc < 3) throw std::runtime_error("make_flash OUTPUT FOLDER [NAME=FILE]...");
-    std::vector<ArchiveFile> files;
-    for (const auto& entry : fs::directory_iterator(argv[2])) files.push_back(archive_file(entry.path()));
+    std::map<std::string, Bytes> given;
     for (int i = 3; i < argc; ++i) {
         const std::string argument = argv[i];
         const size_t equals = argument.find('=');
-        files.push_back({argument.substr(0, equals), read(argument.substr(equals + 1))});
+        given[argument.substr(0, equals)] = read(argument.substr(equals + 1));
     }
+    std::vector<ArchiveFile> files;
+    for (const auto& entry : fs::directory_iterator(argv[2]))
+        files.push_back(archive_file(entry.path(), given));
+    for (const auto& [name, bytes] : given) files.push_back({name, bytes});
     std::ranges::sort(files, {}, &ArchiveFile::name);
 
     Bytes flash(ARCHIVE_OFFSET, 0xFF);

@@ -7,6 +7,7 @@
 #include "zyk/kthread.h"
 #include "zyk/lazy_units.h"
 #include "zyk/panic.h"
+#include "zyk/program.h"
 
 namespace mv {
 
@@ -46,6 +47,7 @@ static void machine_check(exception_frame* frame) {
     register_dump(frame);
     memory_dump(frame->srr0);
     machine_check_dump();
+    if (this_program.after_machine_check) this_program.after_machine_check();
     panic("machine check exception");
 }
 

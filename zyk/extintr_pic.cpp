@@ -5,12 +5,15 @@
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
+#include "zyk/program.h"
 
 namespace mv {
 
 constexpr u32 MPIC = 0xE0040000;
 constexpr u32 CTPR = 0x80, IACK = 0xA0, EOI = 0xB0, GCR = 0x1020, SVR = 0x10E0;   // registers
 constexpr u32 MASKED = 0x80000000, ACTIVE_HIGH = 0x00800000, LEVEL = 0x00400000;  // bits of a source's VPR
+constexpr u32 IPI0_VPR = 0x10A0, DESTINATION = 0x10;  // a source's destination follows its VPR
+constexpr u32 RESET = 0x80000000, MIXED_MODE = 0x20000000;
 constexpr u32 SPURIOUS = 0xFFFF;
 constexpr u32 STACK = 0x20000;
 
@@ -51,7 +54,10 @@ static const source_range& range_of(int irq) {
     while (irq > r->last) ++r;
     return *r;
 }
+static bool is_ipi(int irq) { return irq == 17 && this_program.has_ipi; }
+static const char* name_of(int irq) { return is_ipi(irq) ? "IPI0" : names[irq]; }
 static u32 vpr_of(int irq) {
+    if (is_ipi(irq)) return IPI0_VPR;
     const source_range& r = range_of(irq);
     return r.vpr + r.step * (irq - r.first);
 }
@@ -99,9 +105,20 @@ void set_task_priority(int p) { mpic_write(CTPR, mpic_priority(p)); }
 
 void mpic_reset() {
     mpic_write(CTPR, 15);
-    mpic_write(GCR, 0x20000000);  // mixed mode
+    mpic_write(GCR, MIXED_MODE);
     mpic_write(SVR, SPURIOUS);
     mpic_write(CTPR, 0);
+}
+
+void mpic_reset_sources() {
+    mpic_write(CTPR, 15);
+    mpic_write(GCR, RESET | MIXED_MODE);
+    mpic_write(GCR, MIXED_MODE);
+    mpic_write(SVR, SPURIOUS);
+    for (int irq = 0; irq < N_IRQ; ++irq) {
+        mpic_write(vpr_of(irq), range_of(irq).sense | MASKED | LEVEL | SPURIOUS);
+        mpic_write(vpr_of(irq) + DESTINATION, 1);
+    }
 }
 
 static intr_vector* take_vector(int irq, int prio, intr_handler_t handler, void* arg) {
@@ -117,7 +134,7 @@ static intr_vector* take_vector(int irq, int prio, intr_handler_t handler, void*
     kprintf("interrupt %d priority %d mapped to vector %d\n", irq, prio, v->vector);
     if (v->thread.stack) {
         kthread_rename(&v->thread, names[irq]);  // a vector used again keeps its thread
-    } else {
+    } else if (!this_program.lacks_threads) {
         kthread_allocate(&v->thread, names[irq], STACK);
     }
     v->irq = irq;
@@ -131,12 +148,12 @@ static intr_vector* take_vector(int irq, int prio, intr_handler_t handler, void*
 int intr_establish_mode(int irq, int prio, int mode, intr_handler_t handler, void* arg) {
     if (irq < 0) irq = N_IRQ;
     assert(irq < N_IRQ);
-    kprintf("\n%s: irq[%d:%s],pri[%d]\n", "intr_establish_mode", irq, names[irq], prio);
+    kprintf("\n%s: irq[%d:%s],pri[%d]\n", "intr_establish_mode", irq, name_of(irq), prio);
     const intr_vector* v = take_vector(irq, prio, handler, arg);
     mpic_write(vpr_of(irq), MASKED | LEVEL | mpic_priority(prio) << 16 | sense_of(irq, mode) | v->vector);
     const u32 this_core = 1;
     kprintf("Set irq destination: irq[%d], dr[%d]\n", irq, this_core);
-    mpic_write(vpr_of(irq) + 0x10, this_core);
+    mpic_write(vpr_of(irq) + DESTINATION, this_core);
     return v->vector;
 }
 
@@ -179,6 +196,11 @@ void external_interrupt_entry(exception_frame* frame) {
         const u32 vector = mpic_read(IACK) & 0xFFFF;
         if (vector == SPURIOUS) return;
         intr_vector* v = &vectors[vector % N_VECTORS];
+        if (this_program.lacks_threads) {
+            if (v->handler) v->handler(v->arg);
+            mpic_write(EOI, 0);
+            continue;
+        }
         v->in_service = true;
         mask(v->irq);
         mpic_write(EOI, 0);

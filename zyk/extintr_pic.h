@@ -11,6 +11,7 @@ enum { N_IRQ = 80, N_VECTORS = 256 };
 using intr_handler_t = void (*)(void* arg);
 
 void mpic_reset();
+void mpic_reset_sources();  // masks them all; nothing interrupts before set_task_priority
 // Binds a handler to a source and returns its vector; the source stays masked until intr_enable (vector).
 int intr_establish(int irq, int prio, intr_handler_t handler, void* arg);
 int intr_establish_mode(int irq, int prio, int mode, intr_handler_t handler, void* arg);

@@ -6,6 +6,7 @@
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
+#include "zyk/program.h"
 #include "zyk/timebase.h"
 
 namespace mv {
@@ -54,6 +55,7 @@ void vpanic(const char* f, format_args args) {
     call_with_frame(stack_traceback);
     kprintf("END OF LINE\n");
     delay_iterations(DRAIN_ROUNDS);
+    if (this_program.after_panic) this_program.after_panic();
     board_reset();
     for (;;) {  // an upgrade needs the card alive
         bsp_watchdog_strobe();
@@ -61,19 +63,22 @@ void vpanic(const char* f, format_args args) {
     }
 }
 
-void abort() { panic("abort"); }
+void abort() {
+    if (this_program.after_assertion) this_program.after_assertion();
+    panic("abort");
+}
 
 void __assert_func(const char* file, int line, const char* function, const char* expression) {
     console_hook_nop();
     kprintf("assertion \"%s\" failed: file \"%s\" line %d function \"%s\"\n", expression, file, line,
             function);
-    panic("abort");
+    abort();
 }
 
 void __assert(const char* file, int line, const char* expression) {
     console_hook_nop();
     kprintf("assertion \"%s\" failed: file \"%s\" line %d\n", expression, file, line);
-    panic("abort");
+    abort();
 }
 
 }  // namespace mv

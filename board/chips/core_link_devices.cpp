@@ -15,10 +15,13 @@ static void drive_lines(const CoreLink& link) {
         mpic_set_line(MESSAGE_SOURCE + slot, waiting >> slot & 1);
 }
 
+bool core_link_unnoticed = false;
+
 CoreLink& core_link() {
     static CoreLink* link = [] {
         const CardOptions& card = card_options();
-        const auto start = !card.joins ? CoreLink::FRESH : card.core ? CoreLink::JOIN : CoreLink::KEEP;
+        const bool noticed = card.core && !core_link_unnoticed;
+        const auto start = !card.joins ? CoreLink::FRESH : noticed ? CoreLink::JOIN : CoreLink::KEEP;
         auto* made = new CoreLink(card.folder, start);
         made->on_change = [made] { drive_lines(*made); };
         return made;

@@ -54,21 +54,21 @@ static int open_file(const std::string& folder, CoreLink::Start start, size_t by
     return file;
 }
 
-// A place that nothing else is near to: a wild 32-bit offset into the window is seen at once.
-static void* lonely_place(size_t bytes) {
+uint8_t* lonely_memory(size_t bytes, int file) {
     constexpr size_t REACH = size_t(1) << 32;
-    const int kind = MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE;
-    void* room = mmap(nullptr, REACH + bytes + REACH, PROT_NONE, kind, -1, 0);
-    if (room == MAP_FAILED) fail("The shared window");
-    return static_cast<uint8_t*>(room) + REACH;
+    void* room =
+        mmap(nullptr, REACH + bytes + REACH, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (room == MAP_FAILED) fail("The card's memory");
+    const int kind = MAP_SHARED | MAP_FIXED | MAP_NORESERVE | (file < 0 ? MAP_ANONYMOUS : 0);
+    void* place = mmap(static_cast<uint8_t*>(room) + REACH, bytes, PROT_READ | PROT_WRITE, kind, file, 0);
+    if (place == MAP_FAILED) fail("The card's memory");
+    return static_cast<uint8_t*>(place);
 }
 
 CoreLink::CoreLink(const std::string& folder, Start start) {
     constexpr size_t size = sizeof(Registers) + BYTES;
     const int file = folder.empty() ? -1 : open_file(folder, start, size);
-    const int kind = MAP_SHARED | MAP_FIXED | MAP_NORESERVE | (file < 0 ? MAP_ANONYMOUS : 0);
-    void* place = mmap(lonely_place(size), size, PROT_READ | PROT_WRITE, kind, file, 0);
-    if (place == MAP_FAILED) fail("The shared window");
+    void* place = lonely_memory(size, file);
     if (file >= 0) close(file);
     _registers = static_cast<Registers*>(place);
     _memory = reinterpret_cast<uint8_t*>(_registers + 1);

@@ -47,7 +47,11 @@ class CoreLink {
     Registers* _registers;
 };
 
-CoreLink& core_link();  // the card's own
+CoreLink& core_link();            // the card's own
+extern bool core_link_unnoticed;  // this core 1 does not count as `joined`
+
+// Shared with the file, or with forks when that is -1, and far from all else: a wild 32-bit offset is seen.
+uint8_t* lonely_memory(size_t bytes, int file);
 Device& shared_window();
 Device& message_registers();
 bool message_registers_look();  // true when they have changed; what other processes do is seen here

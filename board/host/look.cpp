@@ -15,7 +15,7 @@ static int listen_in(const std::string& folder) {
 }
 
 void look_answer() {
-    if (card_options().folder.empty() || card_options().joins) return;
+    if (card_options().folder.empty() || card_options().core) return;
     static const int listener = listen_in(card_options().folder);
     const int caller = accept(listener, nullptr, nullptr);
     if (caller < 0) return;

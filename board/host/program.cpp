@@ -1,33 +1,23 @@
-// The program that ./run starts: the runtime on a virtual card, for a person at the console or for a script.
+#include "board/host/program.h"
+
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <stdexcept>
+#include <filesystem>
 
-#include "board/card.h"
 #include "board/host/card_folder.h"
-#include "board/host/terminal.h"
-#include "tools/start_player.h"
-#include "zyk/kernel.h"
 
 namespace board {
 
-struct Options {
-    CardOptions card{.folder = "card", .time_limit = 0};
-    bool fast = false, fresh = false, bare = false;
-    std::string stop_at;
-    std::vector<std::string> runtime{"runtime"};  // arguments of the firmware's main
-};
-
-[[noreturn]] static void leave(int code) {
+void leave(int code) {
     std::fflush(nullptr);
     _Exit(code);  // the firmware's statics and the card are never destroyed
 }
 
-[[noreturn]] static void refuse(const std::string& why) {
+void refuse(const std::string& why) {
     std::fprintf(stderr, "%s\n", why.c_str());
     leave(64);
 }
@@ -49,7 +39,7 @@ static uint64_t card_time(const char* seconds) {
 [[noreturn]] static void help(Options&, const char*);
 
 struct Option {
-    const char *name, *value, *text;
+    const char *name, *value, *text;  // no text: not for people
     void (*set)(Options& options, const char* value);
 };
 // clang-format off
@@ -71,7 +61,15 @@ static constexpr Option table[] = {
     {"--product", "N",     "its product code",
      [](Options& o, const char* v) { o.card.product = number(v); }},
     {"--arg",     "TEXT",  "an argument of the firmware's main, such as nvreset; may be given again",
-     [](Options& o, const char* v) { o.runtime.emplace_back(v); }},
+     [](Options& o, const char* v) { o.arguments.emplace_back(v); }},
+    {"--prompt",  nullptr, "stop at the loader's command line; keys from a pipe or a file go there",
+     [](Options& o, const char*) { o.prompt = true; }},
+    {"--core",    "N",     "1: join the running card with a loader on its other core",
+     [](Options& o, const char* v) { o.card.core = number(v) < 2 ? number(v) : (refuse("No such core."), 0); }},
+    {"--no-loader", nullptr, "start the runtime at once",
+     [](Options&, const char*) {}},  // ./run has chosen the program
+    {"--released", nullptr, nullptr,
+     [](Options& o, const char*) { o.released = true; }},
     {"--help",    nullptr, "print this",
      help},
 };
@@ -80,72 +78,90 @@ static constexpr Option table[] = {
 void help(Options&, const char*) {
     std::puts("Starts the virtual card with its console on this terminal. Ctrl-] leaves.");
     for (const Option& option : table)
-        std::printf("  %-9s %-5s %s\n", option.name, option.value ? option.value : "", option.text);
+        if (option.text)
+            std::printf("  %-11s %-5s %s\n", option.name, option.value ? option.value : "", option.text);
     leave(0);
 }
 
-static Options parse(char** argv) {
+// From the loader, behind the options: this word, the device tree, a count of arguments, those, the
+// environment.
+constexpr std::string_view HANDED = "--handed";
+
+static HandedProgram parse_handed(const std::vector<std::string>& words) {
+    if (words.size() < 2 || number(words[1].c_str()) > words.size() - 2) refuse("Nothing was handed over.");
+    const auto arguments = words.begin() + 2, environment = arguments + number(words[1].c_str());
+    return {0, number(words[0].c_str()), {arguments, environment}, {environment, words.end()}, true};
+}
+
+Options parse_options(char** argv) {
     Options options;
     while (const char* name = *++argv) {
+        if (name == HANDED) {
+            std::vector<std::string> words;
+            while (*++argv) words.emplace_back(*argv);
+            options.handed = parse_handed(words);
+            break;
+        }
         const auto* option = std::find_if(std::begin(table), std::end(table),
                                           [&](const Option& o) { return !std::strcmp(o.name, name); });
         if (option == std::end(table)) refuse("Unknown option " + std::string(name) + ". See --help.");
         if (option->value && !*++argv) refuse(std::string(name) + " needs a value. See --help.");
         option->set(options, *argv);
+        if (!std::strcmp(name, "--fresh") || !std::strcmp(name, "--seconds")) continue;
+        options.again.emplace_back(name);
+        if (option->value) options.again.emplace_back(*argv);
     }
     return options;
 }
 
-static void take_folder(const Options& options) try {
+void take_folder(const Options& options) try {
     card_folder_take(options.card.folder, options.fresh);
 } catch (const std::runtime_error& error) {
     refuse(error.what());
 }
 
-static void power_up(void* arguments) {
-    const auto& texts = *static_cast<std::vector<std::string>*>(arguments);
-    char** environment = card_low_copy(card_environment(card_options()));
-    mv::entry(int(texts.size()), card_low_copy(texts), environment, nullptr, nullptr);
+std::string program_path(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").replace_filename(name);
 }
 
-// A reset is a fresh start of the program: with the same card, and with what is left of its time.
-[[noreturn]] static void restart(char** argv, const Options& options) {
-    std::vector<char*> again;
-    for (; *argv; ++argv)
-        if (std::strcmp(*argv, "--fresh")) again.push_back(*argv);
-    std::string left;
-    if (options.card.time_limit) {
-        const uint64_t ticks = options.card.time_limit - std::min(clock_now, options.card.time_limit);
-        left = std::to_string(double(ticks) / TICKS_PER_S);
-        again.insert(again.end(), {const_cast<char*>("--seconds"), left.data()});
+void start_program(const std::string& name, const Options& options,
+                   const std::optional<HandedProgram>& handed) {
+    std::vector<std::string> words{program_path(name)};
+    auto add = [&](const std::vector<std::string>& more) {
+        words.insert(words.end(), more.begin(), more.end());
+    };
+    add(options.again);
+    if (const uint64_t limit = options.card.time_limit)
+        add({"--seconds", std::to_string(double(limit - std::min(clock_now, limit)) / TICKS_PER_S)});
+    if (handed) {
+        add({std::string(HANDED), std::to_string(handed->device_tree),
+             std::to_string(handed->arguments.size())});
+        add(handed->arguments);
+        add(handed->environment);
     }
-    again.push_back(nullptr);
-    execv("/proc/self/exe", again.data());
-    std::perror("The card can't start again");
+    std::vector<char*> argv;
+    for (std::string& word : words) argv.push_back(word.data());
+    argv.push_back(nullptr);
+    execv(argv[0], argv.data());
+    std::perror(argv[0]);
     leave(1);
 }
 
-}  // namespace board
-
-int main(int, char** argv) {
-    using namespace board;
-    Options options = parse(argv);
-    take_folder(options);
-    if (!options.bare) tools::play_start_file(options.card.folder);
-    terminal_open(!options.fast, options.stop_at);
-    const End end = card_run(options.card, power_up, &options.runtime);
-    terminal_close();
+void finish(End end, const Options& options, const std::string& started_first) {
     switch (end) {
         case End::FINISHED:
-            leave(0);
+            break;
         case End::TIME_UP:
             std::fprintf(stderr, "\nThe card's time is up.\n");
             leave(1);
         case End::RESET:
-            if (options.stop_at.empty()) restart(argv, options);
+            if (options.stop_at.empty()) start_program(started_first, options);
             std::fprintf(stderr, "\nThe card was reset.\n");
             leave(2);
         case End::LEFT:
             leave(options.stop_at.empty() ? 0 : 2);
     }
+    leave(0);
 }
+
+}  // namespace board

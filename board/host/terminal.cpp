@@ -57,7 +57,7 @@ static void show(char c, const std::string& stop_at) {
     if (!stop_at.empty() && recent == stop_at) card_end(End::FINISHED);
 }
 
-static void take_keys() {
+static void take_keys(unsigned uart) {
     static int keyboard = STDIN_FILENO;  // -1 when it has ended
     pollfd ready{keyboard, POLLIN, 0};
     if (poll(&ready, 1, 0) <= 0) return;
@@ -67,18 +67,18 @@ static void take_keys() {
     for (ssize_t i = 0; i < count; ++i) {
         if (raw && keys[i] == LEAVE_KEY) card_end(End::FINISHED);
         if (raw && cc_t(keys[i]) == found.c_cc[VERASE]) keys[i] = '\b';
-        duart_type(0, {&keys[i], 1});
+        duart_type(uart, {&keys[i], 1});
     }
 }
 
-void terminal_open(bool paced, const std::string& stop_at) {
+void terminal_open(bool paced, const std::string& stop_at, unsigned uart, bool keys) {
     std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     make_raw();
-    duart_output(0, [stop_at](char c) { show(c, stop_at); });
+    duart_output(uart, [stop_at](char c) { show(c, stop_at); });
     static Event* look;
-    look = new Event([] {
+    look = new Event([uart, keys] {
         std::fflush(stdout);
-        take_keys();
+        if (keys) take_keys(uart);
         look->in(10 * TICKS_PER_MS);
     });
     look->in(0);

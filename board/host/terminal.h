@@ -1,4 +1,4 @@
-// The person at the card: the host's terminal on the first UART, and the host's clock that the card keeps to.
+// The person at the card: the host's terminal on a UART, and the host's clock that the card keeps to.
 // Raw keys go in, with the one that erases as a backspace, and whole lines come out; Ctrl-] leaves.
 #pragma once
 #include <string>
@@ -6,7 +6,8 @@
 namespace board {
 
 // `paced`: the card waits for the host's clock. `stop_at`: ends the card once the console has printed it.
-void terminal_open(bool paced, const std::string& stop_at);
+// Without `keys` the standard input is left unread, for the next program.
+void terminal_open(bool paced, const std::string& stop_at, unsigned uart = 0, bool keys = true);
 void terminal_close();  // leaves the terminal as it was found
 
 }  // namespace board

@@ -1,0 +1,45 @@
+// Boots a virtual system of the configuration.
+#include <cstring>
+
+#include "dualcores/mpc8641d/tilo/image/boot.h"
+#include "dualcores/mpc8641d/tilo/image/elf.h"
+#include "dualcores/mpc8641d/tilo/image/image.h"
+#include "dualcores/mpc8641d/tilo/system_config.h"
+
+namespace tilo {
+
+// A runtime that is booted by name gets no device tree, and the flash is not locked for it.
+static int boot(const SystemConfig& config, u32 index, bool by_name) {
+    ConfigText os = "", image = "", rootfs = "", device_tree = "";
+    if (config.get_component(index, "os", os) < 0)
+        return puts("There is not a valid operate system on the board"), -1;
+    const bool is_linux = !std::strcmp(os, "linux");
+    if (!is_linux && std::strcmp(os, "zyk"))
+        return kprintf("The system of %s is not supported yet.\n", os), 0;
+
+    config.get_component(index, "image", image);
+    if (is_linux) config.get_component(index, "rootfs", rootfs);
+    config.get_component(index, "device-tree", device_tree);
+    if (is_linux) return load_linux(image, rootfs, device_tree);
+
+    FlashPath image_path(image), tree_path(device_tree);
+    const char* const argv[] = {image_path, tree_path, nullptr};
+    return by_name ? run_elf(image_path, argv, 0) : load_zyk(image_path.text, argv, device_tree);
+}
+
+int system_boot(const SystemConfig& config, u32 index) {
+    kprintf("Booting machine[%d]\n", index);
+    return boot(config, index, false);
+}
+
+int system_boot_by_name(const SystemConfig& config, const char* name) {
+    for (u32 index = 0; index < SystemConfig::MAX_SYSTEMS; ++index) {
+        ConfigText vm;
+        if (config.has_system(index) && config.get_component(index, "vm", vm) == 0 && !std::strcmp(vm, name))
+            return boot(config, index, true);
+    }
+    kprintf("There is not the %s  Virtual Machine existed\n", name);
+    return -1;
+}
+
+}  // namespace tilo
