@@ -1,6 +1,7 @@
 #include "board/chips/dma.h"
 
 #include <cstring>
+#include <utility>
 
 #include "board/chips/mpic.h"
 #include "board/processor/bus.h"
@@ -72,6 +73,8 @@ class Channel {
         if (_registers[MODE] & CHAIN) fetch();
     }
 
+    bool fails_next = false;
+
   private:
     uint64_t address(Register high) const {
         return uint64_t(_registers[high] & 0xF) << 32 | _registers[high + 1];
@@ -102,7 +105,7 @@ class Channel {
     }
 
     void end() {
-        if (!move()) return set_status(TRANSFER_ERROR);
+        if (std::exchange(fails_next, false) || !move()) return set_status(TRANSFER_ERROR);
         if (!(_registers[MODE] & CHAIN)) return set_status(BLOCK_END);
         if (_registers[NEXT] & 1) return set_status(CHAIN_END);
         _registers[LINK_HIGH] = _registers[NEXT_HIGH];
@@ -149,5 +152,6 @@ Controller& controller() {
 
 Device& dma() { return controller(); }
 void dma_start_chain() { controller().at(0).start_chain(); }
+void dma_fail_next_transfer(unsigned channel) { controller().at(channel * REGISTERS * 4).fails_next = true; }
 
 }  // namespace board

@@ -8,4 +8,6 @@ namespace board {
 Device& dma();
 void dma_start_chain();  // the one that channel 0 has ready: an FPGA starts it
 
+void dma_fail_next_transfer(unsigned channel);  // for tests: it moves nothing and ends with an error
+
 }  // namespace board

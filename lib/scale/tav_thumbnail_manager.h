@@ -1,6 +1,6 @@
 // Small pictures of the inputs, one at a time. One thread requests, waits for isDone and releases; another
-// calls read and then assign once in each output frame. A picture is lines of 2 * width bytes, [Cr, Y0, Cb,
-// Y1] for each two pixels, with the input fitted into it.
+// calls read and then assign once in each output frame. The input is fitted into a picture whose lines have
+// 2 * width bytes: [Cr, Y0, Cb, Y1] for each two pixels.
 #pragma once
 #include "lib/util/types.h"
 
@@ -14,8 +14,7 @@ class TAVThumbnailManager {
     static TAVThumbnailManager& getInstance();
     void init();
 
-    // 0, or -1: the manager is busy, or the card has no such input, no thumbnail scaler or can't make that
-    // size.
+    // 0, or -1: the manager is busy, or the card has no such input or size, or no thumbnail scaler.
     int request(u32 input, u32 width, u32 height, void* destination);
     int requestSync(u32 input, u32 width, u32 height, void* destination);  // also waits and releases
     bool isDone() const { return _done; }

@@ -19,8 +19,8 @@ namespace mv {
 namespace {
 
 constexpr u64 PIXELS_PER_SECOND = 188'000'000;  // of one scaler
-constexpr u32 USED_PER_BANK =
-    6;  // the pages of further scalers would lie on graphics, thumbnail and captures
+// The pages of further scalers would lie on graphics, thumbnail and captures.
+constexpr u32 USED_PER_BANK = 6;
 constexpr u32 HISTORY = 8;
 constexpr u32 FRAMES_BETWEEN_REPORTS = 100, FRAMES_A_CAPTION = 15;
 
@@ -117,8 +117,8 @@ static void begin_frame(u32 cap) {
         busy |= u32(scaler.busy) << s;
     }
     for (StreamState& stream : streams) {
-        if (!stream.scalerMask)
-            std::ranges::fill(stream.pages, UC_SCALER_BLACK_PAGE);  // others have them by now
+        // Without a scaler it has lost its pages to other streams.
+        if (!stream.scalerMask) std::ranges::fill(stream.pages, UC_SCALER_BLACK_PAGE);
         stream.scalerMask &= busy;
     }
 }

@@ -19,11 +19,10 @@
 
 namespace mv {
 
-using MVScalerTopConsts::OSD_MAX_FONT_CHARS;
-using MVScalerTopConsts::OSD_MAX_FONT_VSIZE;
+using namespace MVScalerTopConsts;
 
 constexpr u32 MAX_FONT_SIDE = OSD_MAX_FONT_VSIZE, MAX_FONT_SCALE = 8;
-constexpr u32 FONT_WORDS = OSD_MAX_FONT_CHARS * OSD_MAX_FONT_VSIZE;
+static_assert(OSD_MAX_CELLS >= MAX_OSD_CANVAS_ROWS_MAX * MAX_OSD_CANVAS_COLS_MAX);
 
 // ---- Fonts
 
@@ -61,12 +60,12 @@ static void request_font(u32 scaler, u32 p, u32 source, const FontKind& kind) {
 }
 
 void uc_scaler_osd_prog_font_table(u32 scaler, u32 p, u32 hfont, u32 vfont, const u32* data) {
-    assert(hfont * vfont <= FONT_WORDS);
+    assert(hfont * vfont <= OSD_MAX_FONT_WORDS);
     ScalerContainer_t::getOutScaler(scaler)->writeOSDFontBlock(p, vfont, OSD_MAX_FONT_CHARS, data);
 }
 
 static void bring_font(u32 slot, const FontKind& kind, u32 source) {
-    static u32 font[FONT_WORDS];
+    static u32 font[OSD_MAX_FONT_WORDS];
     if (!kind.width || !kind.height) return;
     std::memset(font, 0, sizeof font);
     osd_font_render(TAVOSDFontGenerator::instance(), source, kind.width, kind.height, font,
@@ -145,7 +144,7 @@ void uc_scaler_osd_prog_window(u32 scaler, u32 p, u32 source, u32 width, u32 hei
 }
 
 void uc_scaler_osd_prog_char_table(u32 scaler, u32 p, u32 source) {
-    char codes[MVScalerTopConsts::OSD_MAX_CELLS] = {}, colours[MVScalerTopConsts::OSD_MAX_CELLS] = {};
+    char codes[OSD_MAX_CELLS] = {}, colours[OSD_MAX_CELLS] = {};
     u32 rows = 0, columns = 0;
     OsdCaptionBuffer* const buffer = osd_cc_buffer_get(source);
     osd_cc_lock(buffer);

@@ -38,8 +38,8 @@ class MVScalerTop {
     // ---- The way to the hardware. Register n read is not register n written.
     virtual void writeReg(u32 reg, u64 value) = 0;
     virtual void writeRegFifo(u32 reg, u32 count, const u64* words) = 0;  // all to that one register
-    virtual void writeRegBlock(u32 reg, u32 count, const u32* words,
-                               u32 wrap) = 0;  // reg .. reg + wrap in turn
+    // To reg .. reg + wrap in turn.
+    virtual void writeRegBlock(u32 reg, u32 count, const u32* words, u32 wrap) = 0;
     // `count` native 64-bit words, at most `chunk` in one transfer.
     virtual void dmaWriteMVScalerBlock(u32 reg, u32 count, void* words, u32 chunk) = 0;
     virtual u64 readReg(u32 reg) = 0;
@@ -56,8 +56,8 @@ class MVScalerTop {
     void readConfiguration(Config* out);
     void setConfiguration(const Config* c);
     void getConfiguration(Config* out) const { *out = m_config; }
-    static bool isSameConfiguration(const Config* a,
-                                    const Config* b);  // but for IncOutputFIFO, OSDBeforeScale
+    // IncOutputFIFO and OSDBeforeScale are not compared.
+    static bool isSameConfiguration(const Config* a, const Config* b);
     bool getSameConfiguration(const Config* c) const;
     static u32 calcMaxPipeline(const Config* c);
     bool isPipelineSupported(u32 p) const { return p <= m_maxPipeline; }

@@ -24,7 +24,7 @@ struct Memory {
     u32 block_size;  // entries
 };
 constexpr Memory CELLS{1, 360, 128, OSD_MAX_CELLS};
-constexpr Memory FONT{3, 489, 128, OSD_MAX_FONT_CHARS* OSD_MAX_FONT_VSIZE};
+constexpr Memory FONT{3, 489, 128, OSD_MAX_FONT_WORDS};
 constexpr Memory COEFFICIENTS{8, 618, 256, MAX_COEF_BLOCK};
 
 void send_narrow(MVScalerTop& scaler, const Memory& memory, Entry entry) {

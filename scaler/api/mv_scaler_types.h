@@ -10,6 +10,7 @@ constexpr u32 MAX_PIPELINES = 10;
 constexpr u32 OSD_MAX_CELLS = 25 * 44;
 constexpr u32 OSD_MAX_FONT_CHARS = 128;
 constexpr u32 OSD_MAX_FONT_VSIZE = 32;
+constexpr u32 OSD_MAX_FONT_WORDS = OSD_MAX_FONT_CHARS * OSD_MAX_FONT_VSIZE;
 constexpr u32 MAX_COEF_BLOCK = 256;
 
 }  // namespace mv::MVScalerTopConsts

@@ -117,8 +117,7 @@ u32 ZAQacketWritePort::readPacketTime(u32 s, u32* payloadBytes) {
     if (_debugPrint)
         kprintf(
             "ZAQacketWritePort:WARNING:%s:%d: Unregcognized Audio RTP Packet Time %d is received . from "
-            "stream=%d "
-            "payload lenght=%d\n",
+            "stream=%d payload lenght=%d\n",
             __FILE__, __LINE__, measured, s, *payloadBytes);
     return 0;
 }

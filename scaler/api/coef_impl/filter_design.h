@@ -90,8 +90,8 @@ struct FilterFamily {
             if (j != 0) filter[2 * MIDDLE - j] = filter[j];
             rest -= filter[j];
         }
-        filter[MIDDLE + phase] +=
-            phase == D.phases / 2 ? rest / 2 : rest;  // the half-way phase has two such taps
+        if (phase == D.phases / 2) rest /= 2;  // the half-way phase has two such taps
+        filter[MIDDLE + phase] += rest;
         filter[MIDDLE - phase] = filter[MIDDLE + phase];
     }
 };

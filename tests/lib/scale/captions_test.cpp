@@ -5,6 +5,7 @@
 
 #include "board/fpga/rule_registers.h"
 #include "board/fpga/scalers/scaler_blocks.h"
+#include "captions/osd/osd_caption_buffer.h"
 #include "lib/avm/avm.h"
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler_osd.h"
@@ -69,6 +70,9 @@ TEST_F(Captions, AFontIsBroughtOnceForEachSize) {
         EXPECT_EQ(font_height(), 0u);
         refresh(0, 270);
         EXPECT_EQ(font_height(), 16u);
+        osd_cc_buffer_get(0)->grid.nationalOption = 4;
+        refresh(0, 270);
+        EXPECT_EQ(font_height(), 16u) << "other letters in the same size";
     });
 }
 

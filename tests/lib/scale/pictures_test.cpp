@@ -2,6 +2,7 @@
 #include <random>
 
 #include "board/fpga/scalers/scaler_blocks.h"
+#include "captions/osd/osd_caption_buffer.h"
 #include "lib/scale/uc_scaler.h"
 #include "libvisin/pages/vid_pg_mgr.h"
 #include "sw/cardinfo.h"
@@ -31,10 +32,10 @@ INSTANTIATE_TEST_SUITE_P(Pictures, Product, testing::Values(5, 8, 10, 2));
 
 TEST_P(Product, ShowsEachRequest) {
     const char* const signals =
-        "all on 1080p59.94\n2 1080i50\n3 625i50\n4 525i59.94\n5 720p50\n6 1080i59.94\n7 625i50\n8 "
-        "1080p50b\n9 625i50";
+        "all on 1080p59.94\n2 1080i50\n3 625i50\n4 525i59.94\n5 720p50\n6 1080i59.94\n7 625i50\n"
+        "8 1080p50b\n9 625i50\n13 captions=on";
     start_with(signals, [](ScaledWindows& wall) {
-        constexpr u32 BLURRED = 5, FITTED = 6, LETTERBOXED = 8;
+        constexpr u32 BLURRED = 5, FITTED = 6, LETTERBOXED = 8, CAPTIONED = 12;
         const u32 last = cardinfo_num_video_inputs() - 1;
         const struct {
             const char* name;
@@ -69,6 +70,9 @@ TEST_P(Product, ShowsEachRequest) {
         video_input(LETTERBOXED).changeSettings()->aspectMode = visin::ASPECT_FROM_DECODER;
         video_input(LETTERBOXED).setAspectSource(visin::ASPECT_SOURCE_AFD);
         video_input(LETTERBOXED).ancillary()->afd = 10 << 1;  // 16:9 within a 4:3 frame
+        video_input(CAPTIONED).changeSettings()->ccChanDecHD = 1;
+        const Window& captioned =
+            wall.open({.display = 1, .input = CAPTIONED, .height = 400, .captions = true});
         std::vector<Window*> windows;
         for (const auto& c : cases) windows.push_back(&wall.open(c.request));
         wall.frames(SETTLE);
@@ -89,15 +93,21 @@ TEST_P(Product, ShowsEachRequest) {
 
         board::input_signal_set("1 625i50\n3 1080i59.94");
         wall.frames(11 * 60);  // longer than a scaler may be silent
-        for (const Window* window : windows) {
-            const u64 seconds = (wall.source(*window).number - frames[window->number]) /
+        for (u32 n = 0; n < windows.size(); ++n) {
+            const Window* const window = windows[n];
+            const u64 seconds = (wall.source(*window).number - frames[n]) /
                                 board::input_signal(window->input).format->field_rate;
             if (window->input == 0 || window->input == 2)
                 EXPECT_TRUE(shows_input(wall.picture(*window), window->input)) << "in its new standard";
             else
-                EXPECT_TRUE(seconds == 10 || seconds == 11)
-                    << cases[window->number].name << " is " << seconds;
+                EXPECT_TRUE(seconds == 10 || seconds == 11) << cases[n].name << " is " << seconds;
         }
+
+        const Picture with_text = wall.picture(captioned);  // in its last row
+        EXPECT_TRUE(shows_input(with_text, {0, 0, 480, 300}, CAPTIONED, {0, 0, 1, 0.75}));
+        EXPECT_GT(count_pixels(with_text, {0, 300, 480, 100}, board::osd_colour(CC_WHITE)), 100u);
+        EXPECT_GT(count_pixels(with_text, {0, 300, 480, 100}, {}), 1000u);
+        EXPECT_EQ(count_pixels(with_text, board::FAULT_COLOUR), 0u);
         EXPECT_EQ(lines(), "");
     });
 }

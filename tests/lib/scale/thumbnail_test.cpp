@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "board/chips/dma.h"
 #include "board/fpga/fpga.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "tests/lib/scale/scalers_test.h"
@@ -50,6 +51,21 @@ TEST_F(Thumbnails, HoldAnInputOfEachBankFittedIn) {
             EXPECT_EQ(std::ranges::count(exact, 0), 0) << width;
         }
         EXPECT_EQ(lines(), "");
+    });
+}
+
+TEST_F(Thumbnails, ALineWhoseTransferFailsIsNotCopied) {
+    start_with("1 on 1080p50", [](ScaledWindows& wall) {
+        constexpr u32 MEMORY_READS = 3, LINE = 2 * 64;
+        u8 bytes[36 * LINE];
+        std::ranges::fill(bytes, 0xFF);  // no sample has that value
+        ASSERT_EQ(manager().request(0, 64, 36, bytes), 0);
+        wall.frames(1);
+        board::dma_fail_next_transfer(MEMORY_READS);
+        manager().read();
+        EXPECT_TRUE(manager().isDone());
+        EXPECT_EQ(std::count(bytes, bytes + LINE, 0xFF), LINE);
+        EXPECT_EQ(std::ranges::count(bytes, 0xFF), LINE);
     });
 }
 
