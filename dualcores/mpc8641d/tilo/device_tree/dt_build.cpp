@@ -61,11 +61,10 @@ struct Builder {
             {"bus-frequency", PLATFORM_HZ}, {"clock-frequency", PROCESSOR_HZ}, {"32-bit"}});
         close();
 
-        u32 cells[2 * MemoryMap::MAX_SEGMENTS], count = 0;
-        for (const space_t& segment : std::span(memory_map.segments, memory_map.segment_count))
-            cells[count++] = u32(segment.base), cells[count++] = u32(segment.size);
+        u32 cells[2 * MemoryMap::MAX_SEGMENTS];
+        for (u32 i = 0; i < memory_map.segment_count; ++i) space_cells(&memory_map.segments[i], cells + 2 * i, 1, 1);
         open("memory", {{"device_type", "memory"}});
-        dt_add_property_integers(blob, "reg", {cells, count});
+        dt_add_property_tuples(blob, "reg", 1, 1, memory_map.segment_count, cells);
         close();
     }
 
@@ -96,8 +95,8 @@ struct Builder {
                              {"model", "TSEC"}, {"compatible", "gianfar"}, {"reg", {offset, 0x1000}}}, offset);
         u8 mac[6] = {}, zeros[6] = {};
         const char* variable = n == 1 ? "MAC1" : boot_getenv("MAC") ? "MAC" : "MAC0";
-        if (n > 1 || mac_from_environment(variable, mac)) dt_add_property(blob, "mac-address", mac, sizeof mac);
-        dt_add_property(blob, "local-mac-address", zeros, sizeof zeros);
+        if (n > 1 || mac_from_environment(variable, mac)) dt_add_property_bytes(blob, "mac-address", mac);
+        dt_add_property_bytes(blob, "local-mac-address", zeros);
         add({{"interrupts", {transmit, 2, receive, 2, error, 2}}, {"interrupt-parent", intc},
              {"phy-handle", phys[n]}, {"phy-connection-type", "rgmii-id"}});
         close();

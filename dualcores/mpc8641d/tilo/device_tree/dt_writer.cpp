@@ -105,6 +105,22 @@ void dt_add_property_string(u8* blob, const char* name, const char* text) {
     dt_add_property_strings(blob, name, {text});
 }
 
+void dt_add_property_bytes(u8* blob, const char* name, std::span<const u8> bytes) {
+    dt_add_property(blob, name, bytes.data(), u32(bytes.size()));
+}
+void dt_add_property_tuples(u8* blob, const char* name, u32 a, u32 b, u32 count, const u32* cells) {
+    dt_add_property_integers(blob, name, {cells, count * (a + b)});
+}
+
+void cells_set(u32* cells, u32 address, u32 size, u32 address_cells, u32 size_cells) {
+    std::memset(cells, 0, 4 * (address_cells + size_cells));
+    if (address_cells) cells[address_cells - 1] = address;
+    if (size_cells) cells[address_cells + size_cells - 1] = size;
+}
+void space_cells(const space_t* node, u32* cells, u32 address_cells, u32 size_cells) {
+    cells_set(cells, u32(node->base), u32(node->size), address_cells, size_cells);
+}
+
 u32 dt_add_phandle(u8* blob) {
     static u32 handle;
     dt_add_property_integer(blob, "linux,phandle", handle += 4);

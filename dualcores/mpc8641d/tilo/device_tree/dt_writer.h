@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <span>
 
+#include "bsp/space.h"
 #include "dualcores/mpc8641d/tilo/tilo.h"
 
 namespace tilo {
@@ -21,8 +22,15 @@ void dt_add_property_integer(u8* blob, const char* name, u32 cell);
 void dt_add_property_integers(u8* blob, const char* name, std::span<const u32> cells);
 void dt_add_property_string(u8* blob, const char* name, const char* text);
 void dt_add_property_strings(u8* blob, const char* name, std::initializer_list<const char*> texts);
-u32 dt_add_phandle(u8* blob);  // 4, 8, 12 ... for as long as the loader runs
+void dt_add_property_bytes(u8* blob, const char* name, std::span<const u8> bytes);
+void dt_add_property_tuples(u8* blob, const char* name, u32 a, u32 b, u32 count,
+                            const u32* cells);  // of a + b
+u32 dt_add_phandle(u8* blob);                   // 4, 8, 12 ... for as long as the loader runs
 u32 dt_find_add_string(u8* blob, const char* name);
+
+// An address and a size, each in the last of its cells.
+void cells_set(u32* cells, u32 address, u32 size, u32 address_cells, u32 size_cells);
+void space_cells(const space_t* node, u32* cells, u32 address_cells, u32 size_cells);
 
 void dt_dump(const u8* blob);
 
