@@ -20,7 +20,7 @@ void ImageObj::draw(const Rect&) {
     const DrawScope scope(rect);
     const BitmapImage* const image = ImageManifest::findImage(_imageId);
     if (!image) return Graphics::fillRect(rect, Colour::BLACK);
-    if (image->isRGBA32 && isOverVideo()) Graphics::setAlphaBlendMode(BLEND_COMPOSITE);
+    if (image->isRGBA32) Graphics::setAlphaBlendMode(BLEND_COMPOSITE);  // it may lie over video
     drawImage(*image, rect);
 }
 

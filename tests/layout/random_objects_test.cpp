@@ -12,7 +12,7 @@
 #include "layout/objects/table_obj.h"
 #include "layout/objects/video_display.h"
 #include "libvisout/src/oxu/graphics.h"
-#include "tests/layout/layout_test.h"
+#include "tests/layout/resources/resource_test.h"
 
 namespace mv {
 namespace {
@@ -64,6 +64,7 @@ class RandomLayout {
     Colour colour() { return Colour(below(256), below(256), below(256), below(2) ? A_MAX : below(A_MAX)); }
 
     float fraction() { return below(120) / 100.0f - 0.1f; }
+    Digest picture() { return Digest(std::string(64, char('2' + below(3)))); }  // the last is missing
     const char* text() { return std::array{"", "L", "Rs", "Wide jig", "\xC5\xC7\ntwo"}[below(5)]; }
 
     Styles styles() {
@@ -82,7 +83,8 @@ class RandomLayout {
                 style.set(key, below(4));
             for (const style_key_t key : {KEY_BDR_WIDTH, KEY_RADIUS, KEY_LINE_WIDTH})
                 style.set(key, below(2) ? 0 : below(30) - 2);
-            if (below(2)) style.vidlossMode = VIDLOSS_COLOUR;
+            if (below(2)) style.vidlossMode = below(2) ? VIDLOSS_COLOUR : VIDLOSS_IMAGE;
+            style.setDigest(KEY_VIDLOSS_IMAGE, picture());
             style.given &= u64(_random()) << 16 ^ _random();
         }
         return styles;
@@ -119,6 +121,7 @@ class RandomLayout {
         if (auto* surround = objectAs<SurSoundObj>(object)) changeSurround(surround);
         if (auto* table = objectAs<TableObj>(object)) changeTable(table);
         if (auto* clock = objectAs<AnalogClock>(object)) changeClock(clock);
+        if (auto* image = objectAs<ImageObj>(object)) image->setImage(picture());
     }
 
     // clang-format off
@@ -191,7 +194,9 @@ std::vector<Colour> pixels_of(const Rect& area) {
     return pixels;
 }
 
-TEST_F(LayoutTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
+TEST_F(ResourceTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
+    for (const std::string set : {"image", "video_loss"})
+        put_picture(set + "_2", bitmap(36, 23), '2'), put_picture(set + "_3", translucent_green(), '3');
     run([] {
         constexpr Rect AREA = RandomLayout::AREA;
         RandomLayout layout;

@@ -9,21 +9,7 @@ namespace mv {
 namespace {
 
 using Manifest = ImageManifest;
-
-class Pictures : public ResourceTest {
-  protected:
-    // The manifest believes any digest.
-    static Digest digest(char digit) { return Digest(std::string(64, digit)); }
-    void put_picture(const std::string& stem, const std::string& file, char digit) {
-        put(stem + ".bmp", file), put(stem + ".sha256", digest(digit).text());
-    }
-    static std::string translucent_green() {
-        std::string file = bitmap(2, 2).substr(0, 54);
-        store_le16(&file[28], 32);
-        for (u32 i = 0; i < 4; ++i) file += {0, char(255), 0, char(127)};
-        return file;
-    }
-};
+using Pictures = ResourceTest;
 
 TEST_F(Pictures, AreListedWithTheirDigestAlsoIfTheyCannotBeDecoded) {
     const std::string own = sha256sum(get("image_1.bmp")), small = bitmap(8, 8);
@@ -102,6 +88,23 @@ TEST_F(Pictures, AreShownByImageObjectsAndFollowAReload) {
         reload();
         EXPECT_FALSE(Manifest::getImageInfo(1, Digest()));
         EXPECT_EQ(difference(shown(), LATER, Colour::BLACK), "");
+    });
+}
+
+// Only the part above the window is drawn again when that comes.
+TEST_F(Pictures, BlendTheSameWayWhetherOrNotVideoLiesUnderAPartOfThem) {
+    put_picture("image_2", translucent_green(), '2');
+    run([] {
+        set_theme(R"({"background": {"bg_colour": "FF000040"}})");
+        ImageObj* const image = add<ImageObj>(1, {0, 0, 200, 100});
+        image->setImage(digest('2')), image->setZOrder(1);
+        pass();
+        add<VideoDisplay>(2, {100, 0, 320, 180})->setSource(0, false);
+        pass();
+        const Colour kept = drawn(20, 50);
+        LayoutMgr::invalidateAll(true);
+        pass();
+        EXPECT_EQ(drawn(20, 50), kept);
     });
 }
 

@@ -25,6 +25,12 @@ class ResourceTest : public LayoutTest {
         return host("ppmmake " + colour + " " + std::to_string(width) + " " + std::to_string(height) +
                     " | ppmtobmp -quiet -bpp 24");
     }
+    static std::string translucent_green() {
+        std::string file = bitmap(2, 2).substr(0, 54);
+        store_le16(&file[28], 32);
+        for (u32 i = 0; i < 4; ++i) file += {0, char(255), 0, char(127)};
+        return file;
+    }
     // Its number of pixels is 65,536 when counted in 32 bits.
     static std::string overflowing_bitmap() {
         std::string file = bitmap(64, 64);
@@ -38,6 +44,11 @@ class ResourceTest : public LayoutTest {
     }
     std::string get(const std::string& name) { return mtools("mcopy", "::" + name + " -"); }
     void put(const std::string& name, const std::string& file) { mtools("mcopy -o", "- ::" + name, file); }
+    // The manifest believes any digest.
+    static Digest digest(char digit) { return Digest(std::string(64, digit)); }
+    void put_picture(const std::string& stem, const std::string& file, char digit) {
+        put(stem + ".bmp", file), put(stem + ".sha256", digest(digit).text());
+    }
     void empty_slot() { host(": >" + card.folder + "/compactflash"); }
 
     // As `run`, but the console still shows the start.
