@@ -107,8 +107,7 @@ class DisplayGuard {
     u32 _display;
 };
 
-// For its scope, no other change and no write-out runs, and no display is drawn. It is taken before all other
-// locks.
+// For its scope, no other change and no write-out runs, and no display is drawn. Take it before any lock.
 struct LayoutChange {
     LayoutChange();
     ~LayoutChange();

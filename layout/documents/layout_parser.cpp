@@ -79,6 +79,7 @@ class LayoutParser final : public JsonSemantics {
     bool findTypes(u32* type, u32* driver);
     GraphicsNode* buildWindow();
     GraphicsNode* updateObject(bool relative);
+    void configure(GraphicsNode* object, u32 driver);
     void takeChildren(GraphicsNode* object);
     void attach(GraphicsNode* child, GraphicsNode* parent, bool relative);
     void finishLayout();
@@ -109,6 +110,7 @@ class LayoutParser final : public JsonSemantics {
     u32 _level = 0;                                              // how many windows are open
     OpenWindow _windows[MAX_WINDOW_LEVELS];
     bool _audioClaimed[1 + MAX_AUDIO] = {};
+    u32 _heardId = 0;                        // the window that took the display's sound last
     u32 _dropIds[MAX_OBJECT_CHILDREN] = {};  // the replaced window's children that the text has not named yet
 };
 
@@ -144,6 +146,9 @@ void LayoutParser::endDocument(int) {
     if (_mode == REPLACE_WINDOW) finishReplacement();
     showTree(root());
     DataDriverMgr::validateAll();
+    // The window that had the sound before may have given it up only later, and silenced the display.
+    if (auto* const heard = objectAs<VideoDisplay>(LayoutMgr::findObject(_display, _heardId)))
+        heard->announceAudio();
 }
 
 // ---- Windows
@@ -205,8 +210,7 @@ GraphicsNode* LayoutParser::buildWindow() {
     object->setVisible(type != OBJECT_VIDEO);
     object->setName(desc.name);
     object->setRect(desc);
-    applySettings(object, desc);
-    DataDriverMgr::setDriver(object, driver, desc);
+    configure(object, driver);
     return object;
 }
 
@@ -225,9 +229,15 @@ GraphicsNode* LayoutParser::updateObject(bool relative) {
     } else {
         relative ? object->setRelRect(desc) : object->setRect(desc);
     }
+    configure(object, driver);
+    return object;
+}
+
+void LayoutParser::configure(GraphicsNode* object, u32 driver) {
+    const OpenWindow& desc = window();
+    if (desc.audio && !objectAs<VideoDisplay>(object)->getAudio()) _heardId = desc.id;
     applySettings(object, desc);
     DataDriverMgr::setDriver(object, driver, desc);
-    return object;
 }
 
 // The new children of a window that is skipped go with it, so that the text can be mended and sent again.

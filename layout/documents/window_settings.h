@@ -5,8 +5,7 @@
 
 namespace mv {
 
-// All but the name, the rectangle and the driver; what the description does not give goes back to its
-// default.
+// All but the name, the rectangle and the driver; what the description does not give gets its default.
 void applySettings(GraphicsNode* object, const LayoutWindowDesc& desc);
 
 // Scales and moves all that lies on the root. Without a size of the design it stays as it is.

@@ -1,5 +1,4 @@
-// Names and tallies on labels: "umd_data" from the under-monitor displays, "input_name" from the inputs'
-// names.
+// Names and tallies on labels: "umd_data" from the under-monitor displays, "input_name" from the inputs.
 #include "layout/drivers/pooled_driver.h"
 #include "layout/objects/label_obj.h"
 #include "lib/util/ustr.h"

@@ -141,16 +141,18 @@ class PooledDriver final : public DataDriver {
     const char* const _name;
 };
 
-extern DataDriver *const sysTimeDriver,
-    *const globalTimeDriver,
-        *const ltcTimeDriver, *const sntpTimeDriver,
-                                  *const umdDataDriver,
-                                      *const inputNameDriver,
-                                          *const triggerDriver,
-                                              *const statusDriver, *const levelBarDemoDriver,
-                                                                       *const levelBarPlinkDriver,
-                                                                           *const levelBarWsrDriver,
-                                                                               *const surSoundDriver,
-                                                                                   *const dolbyMetadataDriver;
+extern DataDriver* const sysTimeDriver;
+extern DataDriver* const globalTimeDriver;
+extern DataDriver* const ltcTimeDriver;
+extern DataDriver* const sntpTimeDriver;
+extern DataDriver* const umdDataDriver;
+extern DataDriver* const inputNameDriver;
+extern DataDriver* const triggerDriver;
+extern DataDriver* const statusDriver;
+extern DataDriver* const levelBarDemoDriver;
+extern DataDriver* const levelBarPlinkDriver;
+extern DataDriver* const levelBarWsrDriver;
+extern DataDriver* const surSoundDriver;
+extern DataDriver* const dolbyMetadataDriver;
 
 }  // namespace mv

@@ -137,7 +137,7 @@ int VideoDisplay::setSource(s32 input, bool dual) {
     _settings.source = input;
     _placement.dualStream = dual;
     const int error = placeOrDropSource();
-    if (_settings.audio && _placement.lsid[0] != NONE) display_set_audio_source(output, input + 1);
+    if (_placement.lsid[0] != NONE) announceAudio();
     return videoStatusOf(error);
 }
 
@@ -181,6 +181,10 @@ void VideoDisplay::setDomain(u32 domain) {
 void VideoDisplay::setAudio(u32 audio) {
     if (!audio != !_settings.audio) display_set_audio_source(output, audio ? u32(_settings.source) + 1 : 0);
     _settings.audio = audio;
+}
+
+void VideoDisplay::announceAudio() const {
+    if (_settings.audio) display_set_audio_source(output, u32(_settings.source) + 1);
 }
 
 // ---- Reports

@@ -54,7 +54,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     int moveResize(const Rect& to, bool relative);  // SRCMGR_OK, or why it stays where it was
     void setScale(u32 xDivisor, u32 yDivisor);
     void setDomain(u32 domain);
-    void setAudio(u32 audio);  // not 0: the display's sound is that of this window's input
+    void setAudio(u32 audio);    // not 0: the display's sound is that of this window's input
+    void announceAudio() const;  // if it has audio, the display's sound becomes that of its input
     void setUpstreamSource(u32 number) { _settings.upstreamSource = number; }  // only to be reported
 
     s32 getSource() const { return _settings.source; }

@@ -12,8 +12,7 @@ static constexpr const char* layouts[] = {"layout_fullscreen.json", "layout_2x2.
                                           "layout_4x4.json", "layout_demo.json"};
 
 void load_default_layout(s32 display, s32 layout) {
-    constexpr s32 DISPLAYS = 4, LAYOUTS = std::size(layouts);
-    constexpr u32 FIT_DISPLAY = 2;
+    constexpr s32 DISPLAYS = MAX_DISPLAYS, LAYOUTS = std::size(layouts);
     kprintf("Load default layout %d on display %d\n", layout, display);
     if (display < 1 || display > DISPLAYS) return;
     if (layout < 1 || layout > LAYOUTS) {
@@ -32,7 +31,7 @@ void load_default_layout(s32 display, s32 layout) {
         return;
     }
     char errors[1024] = "";
-    LayoutMgr::setLayout(u32(display - 1), text, u32(length), FIT_DISPLAY, errors, sizeof errors);
+    LayoutMgr::setLayout(u32(display - 1), text, u32(length), SCALE_FIT, errors, sizeof errors);
 }
 
 }  // namespace mv

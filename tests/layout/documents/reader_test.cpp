@@ -1,4 +1,5 @@
 // The four operations: what they build, what they refuse, and what they leave behind.
+#include "sw/display_audio.h"
 #include "tests/layout/documents/document_test.h"
 #include "tests/support/shown_input.h"
 #include "zyk/kthread.h"
@@ -161,6 +162,24 @@ TEST_F(Reader, TheFirstWindowWithAnAudioValueTakesIt) {
         update(3, "{'type': 'video', 'audio': 1}");
         update(4, "{'type': 'video'}");
         EXPECT_EQ(ask("[.windows[].audio]"), "[null,1,1,null]");
+    });
+}
+
+TEST_F(Reader, AReplacementHandsTheSoundOnInAnyOrder) {
+    run([] {
+        const auto video = [](std::string id, std::string audio) {
+            return "'" + id + "': {'type': 'video', 'width': 320, 'height': 180, 'src': " + id +
+                   ", 'audio': " + audio + "}";
+        };
+        const auto heard_with = [](std::string children) {
+            EXPECT_EQ(update(1, "{'type': 'rect', 'children': {" + children + "}}"), 0);
+            u32 display, source = 0;
+            return display_audio_source_changed(&display, &source) ? source : 0;
+        };
+        load_windows(box("1"));
+        EXPECT_EQ(heard_with(video("2", "0") + ", " + video("3", "1")), 3u);
+        EXPECT_EQ(heard_with(video("2", "1") + ", " + video("3", "0")), 2u);
+        EXPECT_EQ(heard_with(video("4", "1")), 4u);
     });
 }
 
