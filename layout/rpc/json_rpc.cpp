@@ -72,8 +72,16 @@ static bool named(const json_context_t* context, std::initializer_list<const cha
     return false;
 }
 
+// The writer takes an empty name for an array's element, but a member may have that name too.
+void JsonRpc::copyOpening(const json_context_t* context, const char* bracket) {
+    _copy.nextElement();
+    if (parent()->kind == JSON_KIND_OBJECT) _copy.writeKey(context->name);
+    _copy.writeRaw(bracket);
+    _copy.hasElement = 0;
+}
+
 void JsonRpc::onObjectBegin(const json_context_t* context) {
-    if (_copyDepth) return _copy.beginObject(context->name);
+    if (_copyDepth) return copyOpening(context, "{");
     if (named(context, {"params"})) _inParams = true;
     if (!named(context, {"theme", "layout", "background", "window"}) || !named(parent(), {"params"})) return;
     _copyDepth = depth;
@@ -97,7 +105,7 @@ void JsonRpc::onObjectEnd(const json_context_t* context) {
 }
 
 void JsonRpc::onArrayBegin(const json_context_t* context) {
-    if (_copyDepth) _copy.beginArray(context->name);
+    if (_copyDepth) copyOpening(context, "[");
 }
 void JsonRpc::onArrayEnd(const json_context_t*) {
     if (_copyDepth) _copy.endArray();

@@ -84,6 +84,7 @@ class JsonRpc final : public JsonSemantics {
 
   private:
     static void beginError(JsonWriter& writer, int code, const char* message);
+    void copyOpening(const json_context_t* context, const char* bracket);
     void dispatch(JsonWriter& reply, JsonWriter& notification, JsonWriter& second);
     void replyError(int code, const char* message);
 

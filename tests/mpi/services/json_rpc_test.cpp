@@ -34,6 +34,7 @@ static constexpr Exchange exchanges[] = {
     {"set.output.theme", OUT, "fails(-32602; 'Invalid parameters')"},
     {"set.output.theme", OUT ",'theme':{'a':1},'theme':{'a':[true,'x',{'params':{'window':{}}}],'b':null,'c':true}",
      "tells({output_id:1, theme:{a:[0,'x',{params:{window:{}}}], b:0, c:1}})"},
+    {"set.output.theme", OUT ",'theme':{'':{'':[[1],{}]}}", "tells({output_id:1, theme:{'':{'':[[1],{}]}}})"},
     {"set.output.layout", OUT, "fails(-32602; 'Invalid parameters')"},
     {"set.output.layout", OUT ",'layout':{'windows':{'1':{'type':'video','width':320,'height':180,'src':2},"
                               "'2':{'type':'label','y':200,'width':99,'height':30}}}",
@@ -140,6 +141,28 @@ TEST_F(JsonRpcTest, ALayoutOfSeveralChunksGoesInAndComesBack) {
         const std::string back = talk({"layout", "1"});
         EXPECT_GT(back.size(), 65'535u);
         EXPECT_EQ(host("jq '[.windows[].x] | add'", back), "20100\n");
+    });
+}
+
+TEST_F(JsonRpcTest, NoTextThatWasCutLeavesTheCard) {
+    start([&] {
+        std::string escapes;  // a byte each on the card, and six in a text
+        for (int i = 0; i < 15; ++i) escapes += "\\u0001";
+        const std::string window = "{'type':'label','width':10,'height':10,'name':'" + escapes +
+                                   "','props':{'text':'" + escapes +
+                                   "'},'theme':{'bg_colour':'11223380','text_colour':'11223380',"
+                                   "'bdr_colour':'11223380','minor':{'bg_colour':'11223380'}}}";
+        show("");
+        talk({"updates"});
+        for (int id = 1; id <= 400; ++id)
+            tools::rpc_result(peer(), "create.output.layout.window",
+                              json("{'output_id':1,'window_id':" + std::to_string(id) + ",'window':" + window + "}"));
+        EXPECT_EQ(talk({"layout", "1"}), "refused: Output buffer overflow");
+
+        talk({"rpc", "set.output.resolution", json("{'output_id':1,'refresh_rate':5994,'resolution_id':16}")});
+        sleep_ms(1000);
+        EXPECT_EQ(talk({"updates"}), "");
+        EXPECT_TRUE(printed("Warning: notification messages exceeds buffer size!"));
     });
 }
 
