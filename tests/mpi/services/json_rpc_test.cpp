@@ -155,11 +155,13 @@ TEST_F(JsonRpcTest, NoTextThatWasCutLeavesTheCard) {
         show("");
         talk({"updates"});
         for (int id = 1; id <= 400; ++id)
-            tools::rpc_result(peer(), "create.output.layout.window",
-                              json("{'output_id':1,'window_id':" + std::to_string(id) + ",'window':" + window + "}"));
+            tools::rpc_result(
+                peer(), "create.output.layout.window",
+                json("{'output_id':1,'window_id':" + std::to_string(id) + ",'window':" + window + "}"));
         EXPECT_EQ(talk({"layout", "1"}), "refused: Output buffer overflow");
 
-        talk({"rpc", "set.output.resolution", json("{'output_id':1,'refresh_rate':5994,'resolution_id':16}")});
+        talk(
+            {"rpc", "set.output.resolution", json("{'output_id':1,'refresh_rate':5994,'resolution_id':16}")});
         sleep_ms(1000);
         EXPECT_EQ(talk({"updates"}), "");
         EXPECT_TRUE(printed("Warning: notification messages exceeds buffer size!"));

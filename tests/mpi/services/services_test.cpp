@@ -2,6 +2,7 @@
 #include <random>
 
 #include "bsp/board_support.h"
+#include "bsp/rtc.h"
 #include "layout/resources/font_manager.h"
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/time/sntp_time.h"
@@ -216,6 +217,27 @@ TEST_F(ControlledCard, TakesTheTimeAndTheAddresses) {
         const std::string both = "PORTIP??10.0.0.1\0.......10.0.0.2\0"s;
         EXPECT_EQ(peer().ask(REBOOT_CHANNEL, both), both);
         EXPECT_EQ(address(1), 0x0A000002u);
+
+        netcfg_set_ip_text("10.0.0.3", 1);
+        peer().ask(REBOOT_CHANNEL, "PORTIP??10.0.0.4");
+        EXPECT_EQ(address(0), 0x0A000004u);
+        EXPECT_EQ(address(1), 0x0A000003u) << "a short message takes nothing from the one before";
+    });
+}
+
+TEST_F(ControlledCard, TakesNoTimeFromAClockThatStandsStill) {
+    start([] {
+        tm february_31 = {};  // stops the chip
+        february_31.tm_year = 124, february_31.tm_mon = 1, february_31.tm_mday = 31;
+        rtc_set_time(board_clock, &february_31);
+        s64 before, after;
+        sntp_get_time(&before);
+        talk({"time"});
+        sleep_ms(2100);
+        sntp_get_time(&after);
+        EXPECT_NEAR(double(after), double(before), 3);
+        EXPECT_TRUE(printed("SNTP Error: the clock stands still!"));
+        EXPECT_EQ(peer().ask(REBOOT_CHANNEL, "NVERASE"), big_endian(0, 4));
     });
 }
 
@@ -292,6 +314,11 @@ TEST_F(ControlledCard, SurvivesDamagedMessagesAndAPeerThatStops) {
         peer().drop_unread();  // its notification too
         show("'1':{'type':'video','width':1280,'height':720,'src':3,'theme':{'bdr_width':0}}");
         EXPECT_TRUE(shows_input(wall(), 2));
+
+        thumbnail(peer(), 0, 640, 360);
+        EXPECT_EQ(peer().ask(THUMBNAIL_CHANNEL, "\2").size(), 65'535u) << "the first of its chunks";
+        sleep_s(11);
+        EXPECT_EQ(peer().ask(THUMBNAIL_CHANNEL, "\0"s), big_endian(36, 4));
         EXPECT_EQ(thumbnail(peer(), 0, 120, 90).size(), 32'454u);
     });
 }

@@ -45,6 +45,15 @@ TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
     until("the demo is up", has_tallies);
     EXPECT_EQ(host("cat " + path("errors")), "");
     EXPECT_EQ(says("rpc get.input.name '{\"input_id\":1}' | jq -j .result.name"), "Programme");
+    until("its clock shows the host's time", [&] {
+        constexpr int DAY = 24 * 60;
+        const std::string text =
+            says("rpc get.output.layout.window.text '{\"output_id\":1,\"window_id\":902}' | jq -j .result");
+        int hour, minute;
+        if (std::sscanf(text.c_str(), "%d:%d", &hour, &minute) != 2) return false;
+        const int ahead = (hour * 60 + minute - int(std::time(nullptr) / 60 % DAY) + DAY + 1) % DAY;
+        return ahead < 30;  // the card does not wait for the host's clock
+    });
 
     EXPECT_EQ(says("layout 1 fullscreen"), "");
     EXPECT_EQ(says("source 1 1 3"), "");
