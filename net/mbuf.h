@@ -48,8 +48,8 @@ void mbuf_sync();  // waits until nobody is taking or freeing
 u32 mbuf_free_count();
 
 mbuf* m_get(u32 spare = 0);  // an empty one, or null when only `spare` are left
-mbuf* m_get_packet(
-    u32 length);        // with so many bytes behind the link header's reserve; null: none, or too long
+// One with so many bytes behind the link header's reserve; null: none is free, or they don't fit.
+mbuf* m_get_packet(u32 length);
 void m_freem(mbuf* m);  // the whole chain, or nothing
 
 inline u8* mtod(const mbuf* m) { return m->m_data; }

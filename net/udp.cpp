@@ -25,6 +25,7 @@ void udp_init() { endpoints = nullptr; }
 
 int udp_attach(udp_endpoint* e) {
     const net_guard guard;
+    udp_detach(e);  // twice in the list, it would close it to a ring
     *e = {};
     e->rcvq_tail = &e->rcvq_head;
     procure_object_init(&e->rcv_wait, 0);

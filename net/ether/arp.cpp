@@ -106,6 +106,18 @@ void arp_announce(ether_softc* port, const u8* destination, const u8* target_mac
 
 enum resolution { KNOWN, NOT_KNOWN, TO_BE_ASKED };
 
+// Whoever makes the card answer many silent neighbours must not get the whole pool for it.
+static void park(arpentry* entry, mbuf* m) {
+    constexpr u32 MOST_PARKED = 32;
+    m_freem(std::exchange(entry->ae_m, nullptr));
+    u32 parked = 0;
+    for (const arpentry& other : arptable) parked += other.ae_m != nullptr;
+    if (parked < MOST_PARKED)
+        entry->ae_m = m;
+    else
+        m_freem(m);
+}
+
 static resolution look_up_or_park(mbuf* m, u32 address, u8* mac) {
     const arp_guard guard;
     arpentry* const entry = arp_lookup(address, true);
@@ -118,7 +130,7 @@ static resolution look_up_or_park(mbuf* m, u32 address, u8* mac) {
         std::memcpy(mac, entry->ae_mac, MAC_SIZE);
         return KNOWN;
     }
-    m_freem(std::exchange(entry->ae_m, m));
+    park(entry, m);
     if (entry->ae_flags & ARP_OUTSTANDING) return NOT_KNOWN;
     entry->ae_flags = ARP_OUTSTANDING;
     entry->ae_timer = OUTSTANDING_TICKS;

@@ -1,5 +1,5 @@
 // ARP (RFC 826), with one table for all ports. A datagram for a neighbour that is not known yet waits in the
-// table for the answer, up to a second; a later one takes its place.
+// table for the answer, up to a second; a later one takes its place. At most 32 wait at once.
 #pragma once
 #include "net/ether/ether.h"
 

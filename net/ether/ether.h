@@ -53,8 +53,8 @@ int ether_output(mbuf* m, const sockaddr_in* next_hop);
 int ether_loopback(mbuf* m);  // it comes back as if received
 int ether_input(mbuf* m);     // a received frame
 
-void ether_send(ether_softc* port, mbuf* m, const u8* destination,
-                u16 type);  // adds the header and queues it
+// Adds the header and queues the frame.
+void ether_send(ether_softc* port, mbuf* m, const u8* destination, u16 type);
 int ether_tx_enqueue(ether_softc* port, mbuf* m);
 mbuf* ether_tx_dequeue(ether_softc* port);
 void ether_rx_enqueue(ether_softc* port, mbuf* m);

@@ -28,13 +28,16 @@ struct link_mode {
     bool full_duplex;
     const char* name;
 };
-constexpr link_mode modes[] = {
-    // the best first
-    {0x0200'0000, 1000, true, "1000base-T FD"},  //
-    {0x0100'0000, 1000, false, "1000base-T HD"}, {0x0100, 100, true, "100base-TX FD"},
-    {0x0080, 100, false, "100base-TX HD"},       {0x0040, 10, true, "10base-T FD"},
-    {0x0020, 10, false, "10base-T HD"},
+// clang-format off
+constexpr link_mode modes[] = {  // the best first
+    {0x0200'0000, 1000, true,  "1000base-T FD"},
+    {0x0100'0000, 1000, false, "1000base-T HD"},
+    {0x0000'0100, 100,  true,  "100base-TX FD"},
+    {0x0000'0080, 100,  false, "100base-TX HD"},
+    {0x0000'0040, 10,   true,  "10base-T FD"},
+    {0x0000'0020, 10,   false, "10base-T HD"},
 };
+// clang-format on
 constexpr u16 TEN_MEGABIT = 0x0060;
 
 u32 own_abilities(const etsec_softc* port) { return u32(port->gigabit_control) << 16 | port->advertised; }

@@ -30,8 +30,8 @@ void icmp_input(mbuf* m, u32 header_length) {
     ip_stripoptions(m);
     u8* const ip = mtod(m);
     u32 self = ip_destination(ip);
-    if (m->mh_if && !Ifmgr::instance().Is_local_addr(self))
-        self = m->mh_if->if_softc->address;  // a broadcast
+    const bool to_all = m->mh_if && !Ifmgr::instance().Is_local_addr(self);
+    if (to_all) self = m->mh_if->if_softc->address;
     store_be32(ip + IPH_DESTINATION, ip_source(ip));
     store_be32(ip + IPH_SOURCE, self);
     ip_output(m);

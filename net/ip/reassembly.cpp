@@ -42,9 +42,14 @@ void make_room() {
 
 // The link to the datagram that a fragment belongs to; it holds null when there is no buffer for a new one.
 ipq** find_or_begin(const u8* ip) {
-    const ipq wanted = {
-        nullptr, ip_source(ip), ip_destination(ip), load_be16(ip + IPH_ID), ip[IPH_PROTOCOL], LIFE_TICKS,
-        0,       nullptr};
+    const ipq wanted = {.next = nullptr,
+                        .source = ip_source(ip),
+                        .destination = ip_destination(ip),
+                        .id = load_be16(ip + IPH_ID),
+                        .protocol = ip[IPH_PROTOCOL],
+                        .ticks_left = LIFE_TICKS,
+                        .header_length = 0,
+                        .fragments = nullptr};
     ipq** link = &oldest;
     for (; ipq* const q = *link; link = &q->next) {
         if (q->id == wanted.id && q->source == wanted.source && q->destination == wanted.destination &&

@@ -87,6 +87,19 @@ TEST_F(ArpTest, AFullTableForgetsTheOldest) {
     });
 }
 
+TEST_F(ArpTest, AnswersToSilentNeighboursLeaveBuffersForOthers) {
+    run_network([&] {
+        answers_to({arp_frame(1, HOST_ADDRESS, CARD_ADDRESS)});
+        const u32 free_before = mbuf_free_count();
+        for (u32 host = 20; host < 250; ++host)
+            answers_to({echo_request("x", ipv4(10, 0, 2, host)).frame()}, 1);
+        EXPECT_EQ(way_to(HOST_ADDRESS), mac_of(HOST_ADDRESS));
+        EXPECT_LE(free_before - mbuf_free_count(), 32u);
+        EXPECT_EQ(way_to(ipv4(10, 0, 2, 250)), "asks") << "a new neighbour is still looked for";
+        expect_unharmed();
+    });
+}
+
 TEST_F(ArpTest, DropsWhatIsNotForEthernetAndIp) {
     run_network([&] {
         const Frame sound = arp_frame(1, HOST_ADDRESS, CARD_ADDRESS);

@@ -51,6 +51,18 @@ TEST_F(UdpTest, GivesEachPortToOneEndpoint) {
     });
 }
 
+TEST_F(UdpTest, AnEndpointThatIsAttachedAgainStartsAfresh) {
+    run_network([&] {
+        CardPort other(8), port(7);
+        arrive("unread");
+        udp_attach(&port);
+        ASSERT_EQ(port.next, &other);
+        arrive("unbound");
+        EXPECT_EQ(port.received(), Datagrams{});
+        expect_all_buffers_back();
+    });
+}
+
 TEST_F(UdpTest, SendsWhatFitsOneBuffer) {
     run_network([&] {
         CardPort port(7);
