@@ -1,24 +1,17 @@
 // What the whole running card costs the host while it watches 36 live inputs: 50 ms for a second of its time
 // are 5 % of a core. It is a program of its own, run for a shorter and a longer time to leave its start out.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
 #include <string>
 
+#include "bench/children.h"
 #include "board/host/card_folder.h"
 #include "tests/support/host.h"
 
 namespace mv {
 namespace {
-
-double children_seconds() {
-    rusage used;
-    getrusage(RUSAGE_CHILDREN, &used);
-    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
-           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
-}
 
 double cost_of(const std::string& folder, int seconds) {
     const double before = children_seconds();

@@ -9,10 +9,6 @@
 
 namespace mv {
 
-char** boot_envp;
-void* boot_auxv;
-void* boot_device_tree;
-
 void entry(int argc, char** argv, char** envp, void* auxv, void* device_tree) {
     exception_vectors_install();
     boot_envp = envp;

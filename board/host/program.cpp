@@ -83,8 +83,7 @@ void help(Options&, const char*) {
     leave(0);
 }
 
-// From the loader, behind the options: this word, the device tree, a count of arguments, those, the
-// environment.
+// What the loader hands over follows the options: --handed DEVICE_TREE COUNT ARGUMENT... VARIABLE...
 constexpr std::string_view HANDED = "--handed";
 
 static HandedProgram parse_handed(const std::vector<std::string>& words) {

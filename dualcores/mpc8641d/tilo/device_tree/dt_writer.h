@@ -23,9 +23,9 @@ void dt_add_property_integers(u8* blob, const char* name, std::span<const u32> c
 void dt_add_property_string(u8* blob, const char* name, const char* text);
 void dt_add_property_strings(u8* blob, const char* name, std::initializer_list<const char*> texts);
 void dt_add_property_bytes(u8* blob, const char* name, std::span<const u8> bytes);
-void dt_add_property_tuples(u8* blob, const char* name, u32 a, u32 b, u32 count,
-                            const u32* cells);  // of a + b
-u32 dt_add_phandle(u8* blob);                   // 4, 8, 12 ... for as long as the loader runs
+// `count` entries of a + b cells each.
+void dt_add_property_tuples(u8* blob, const char* name, u32 a, u32 b, u32 count, const u32* cells);
+u32 dt_add_phandle(u8* blob);  // 4, 8, 12 ... for as long as the loader runs
 u32 dt_find_add_string(u8* blob, const char* name);
 
 // An address and a size, each in the last of its cells.

@@ -11,8 +11,8 @@ namespace tilo {
 
 // The buffer is aligned to 8 and holds at least a header, whatever was read into it.
 inline bool flat_tree_is_whole(const void* blob, u32 bytes_read) {
-    constexpr u32 FIRST_VERSION =
-        16;  // older ones name their nodes by paths, which libfdt's check trips over
+    // Older ones name their nodes by paths, which libfdt's check trips over.
+    constexpr u32 FIRST_VERSION = 16;
     return fdt_version(blob) >= FIRST_VERSION && fdt_check_full(blob, bytes_read) == 0;
 }
 

@@ -119,6 +119,16 @@ TEST_F(Boot, DamagedFilesAreRefusedWithTheirReason) {
     });
 }
 
+TEST_F(Boot, AnOverlongNoteEndsTheWalkOfItsSegment) {
+    constexpr size_t TYPE = 52, OFFSET = TYPE + 4, FILE_SIZE = TYPE + 16;
+    const std::string elf = boot_file("runtime"), note = with_word(std::string(24, 0), 0, 0xFFFFFFF0);
+    files["notes"] =
+        with_word(with_word(with_word(elf, TYPE, 4), OFFSET, u32(elf.size())), FILE_SIZE, 24) + note;
+    end_of_loader([] { run_elf("notes", nullptr, 0); });
+    EXPECT_HAS(lines(), "pt note\n");
+    EXPECT_HAS(lines(), "LOAD COMPLETED");
+}
+
 TEST_F(Boot, ThousandsOfDamagedFilesDoNoHarm) {
     const std::string kernel = boot_file("uImage").substr(0, 64) + host("seq 50 | bzip2 -1");
     const std::map<std::string, std::string> sound = {{"comp:uImage", kernel},

@@ -75,6 +75,14 @@ TEST_F(CommandLine, EditsLinesAndRemembersThem) {
     });
 }
 
+TEST_F(CommandLine, RefusesACommandTooMany) {
+    Cli cli;
+    const Cli_command some{"some", nullptr}, last{"last", nullptr};
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(cli.add_command(&some), 0);
+    EXPECT_EQ(cli.add_command(&last), -1);
+    EXPECT_EQ(cli.find_command("last"), nullptr);
+}
+
 TEST_F(CommandLine, HandlersRunInTheInterrupt) {
     run_loader([] {
         answer("test bsp\rtest ipi\rtest uart");

@@ -1,5 +1,6 @@
 // Regions, the monitor's services, the line editor, the store, the memory test and FPGA loading.
 #include <algorithm>
+#include <cstring>
 
 #include "board/chips/flash.h"
 #include "board/processor/bus.h"
@@ -48,6 +49,27 @@ TEST_F(Ground, TheMonitorsTableIsUsedOnlyWhenItIsWhole) {
         EXPECT_EQ(monitor_open("comp:runtime"), 0u);
         puts("lost");
         EXPECT_EQ(taken(), "");
+    });
+}
+
+TEST_F(Ground, SegmentsAndCellsBeyondTheirTablesAreRefused) {
+    constexpr size_t GETPROPLEN = 5, GETPROP = 6;
+    auto* const five_segments = +[](u32, const char*) { return 5 * 8; };
+    auto* const ten_cells = +[](u32, const char* name, u32 offset, void* to, u32) {
+        if (name == "device_type"s) return int(std::strlen(std::strcpy(static_cast<char*>(to), "memory")));
+        if (name != "reg"s) return store_be32(to, 5), 4;
+        return store_be64(to, u64(offset) << 52 | 0x1000), 8;
+    };
+    run_loader([&] {
+        uintptr_t* services = static_cast<uintptr_t**>(boot_auxv)[1];
+        services[GETPROPLEN] = uintptr_t(five_segments);
+        services[GETPROP] = uintptr_t(ten_cells);
+        memory_map_init();
+        EXPECT_EQ(memory_map.segment_count, 4u);
+        mem_region fourth{nullptr, 0x1800000, 0x1800FFF}, fifth{nullptr, 0x2000000, 0x2000FFF};
+        EXPECT_EQ(mem_claim(&fourth), 0);
+        EXPECT_EQ(mem_claim(&fifth), -1);
+        EXPECT_EQ(monitor_get_reg(monitor_finddevice("/memory"), "reg", nullptr, nullptr), -1);
     });
 }
 

@@ -46,6 +46,14 @@ TEST_F(LoaderProgram, TheRuntimeFreesTheFlashLockAndAResetLeadsToTheLoader) {
     EXPECT_TRUE(text.ends_with("Tilo loader: version 1.008\n")) << text;
 }
 
+TEST_F(LoaderProgram, AfterAPanicTheBannerComesAgain) {
+    std::string keys;
+    for (int i = 0; i < 300; ++i) keys += "test ipi\r";  // until no interrupt vector is left
+    const std::string text =
+        host(loader + " --fast --prompt | sed '/END OF LINE/,$!d; /Tilo loader/q'", keys);
+    EXPECT_HAS(text, "performing software initiated hardware reset\nTilo loader: version 1.008\n");
+}
+
 TEST_F(LoaderProgram, BootsFromTheNetworksFolderOnly) {
     run("--seconds 0.1");
     host("mkdir " + card.folder + "/tftp && cp " + build_path("boot/runtime") + " " + card.folder +
