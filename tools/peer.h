@@ -13,7 +13,14 @@
 
 namespace tools {
 
-enum : unsigned { PACKET_CHANNEL = 1, REBOOT_CHANNEL = 4, RPC_CHANNEL = 5, THUMBNAIL_CHANNEL = 8 };
+enum : unsigned {
+    PACKET_CHANNEL = 1,
+    VARID_CHANNEL = 2,
+    REBOOT_CHANNEL = 4,
+    RPC_CHANNEL = 5,
+    TRAP_CHANNEL = 7,
+    THUMBNAIL_CHANNEL = 8
+};
 
 class Peer {
   public:

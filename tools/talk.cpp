@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "lib/util/sha256.h"
+#include "tools/agent.h"
 #include "tools/services.h"
 
 namespace tools {
@@ -271,6 +272,10 @@ static constexpr Command commands[] = {
     {"feed",      "PROTOCOL FILE",       feed,     "sends a mixer's bytes: tsl3.1, tsl4.0, tsl5.0 or imagevideo"},
     {"rpc",       "METHOD [PARAMS]",     rpc,      "any JSON-RPC request; PARAMS is a JSON object or a file"},
     {"updates",   "",                    updates,  "prints what has changed on the card since the last time"},
+    {"objects",   "[WORD]",              list_objects, "lists the management objects, or those with WORD in their name"},
+    {"get",       "OBJECT [INDEX]...",   get_object, "reads one, by its name or number; indexes count from 0"},
+    {"set",       "OBJECT [INDEX]... VALUE", set_object, "sets one"},
+    {"alarms",    "",                    list_alarms, "lists the alarms that stand"},
     {"ls",        "[DIRECTORY]",         ls,       "lists the files on the CompactFlash card"},
     {"get",       "NAME [FILE]",         get,      "fetches one"},
     {"put",       "FILE [NAME]",         put,      "puts one there"},
@@ -290,7 +295,10 @@ static const Command* command_of(const Words& words) {
         const std::string_view arguments = command.arguments;
         const size_t most = arguments.empty() ? 1 : 2 + size_t(std::ranges::count(arguments, ' '));
         const size_t least = most - size_t(std::ranges::count(arguments, '['));
-        if (words.size() >= least && words.size() <= most && words[0] == command.name) return &command;
+        const bool fits =
+            words.size() >= least && (words.size() <= most || arguments.find("...") != arguments.npos);
+        if (!fits || words[0] != command.name) continue;
+        if (command.run != get_object || names_object(words[1])) return &command;  // else it is a file
     }
     return nullptr;
 }
@@ -307,7 +315,7 @@ std::string talk_help() {
     std::string help =
         "Talks to the card that ./run has started, as the processor's other core does.\n"
         "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n";
-    for (const Command& c : commands) help += formatted("  %-9s %-19s  %s\n", c.name, c.arguments, c.text);
+    for (const Command& c : commands) help += formatted("  %-9s %-23s  %s\n", c.name, c.arguments, c.text);
     return help;
 }
 
