@@ -102,7 +102,7 @@ TEST_F(ControlledCard, AlarmsRiseAndFallInTheirTables) {
         talk({"set", "videoLossDurationReset", "4", "2"});
         talk({"set", "audioSilenceDuration", "1", "20", "2"});
         talk({"set", "audioSilenceDurationReset", "1", "20", "2"});
-        talk({"set", "videoBlackDuration", "6", "300"});
+        talk({"set", "videoBlackDuration", "6", "140"});
         for (const char* channel : {"0", "1"}) talk({"set", "audioLossDuration", channel, "4", "300"});
         sleep_ms(200);  // a count of frames starts anew with the next good one
         const std::string video = alarm_table(peer(), 501), audio = alarm_table(peer(), 505);

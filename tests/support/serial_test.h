@@ -5,14 +5,18 @@
 
 namespace mv {
 
+inline void start_serial_ports() {
+    serial_ports_init();
+    serial_ports_apply_defaults();
+    serial_ports_enable(1);
+    serial_port_tx_flush(0);  // the log
+}
+
 class SerialTest : public CardTest {
   protected:
     void run_started(Body body) {
         run([&] {
-            serial_ports_init();
-            serial_ports_apply_defaults();
-            serial_ports_enable(1);
-            serial_port_tx_flush(0);  // the log
+            start_serial_ports();
             clear_console();
             body();
         });
