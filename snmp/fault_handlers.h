@@ -1,6 +1,6 @@
 // The times and levels of an input's faults, and their state by the tables of the agent. A Duration is how
-// long a fault waits, a DurationReset how long it is held, a Threshold its level. What is not there changes
-// nothing.
+// long a fault waits, a DurationReset how long it is held, a Threshold its level.
+// Setting an input or a fault that the card lacks changes nothing.
 #pragma once
 #include <initializer_list>
 

@@ -23,6 +23,10 @@ struct ParsedIPAddress {
     bool valid;
 };
 ParsedIPAddress parseIPAddress(const char* text, const char* complaint = "Invalid IP address");
+template <class Setter>
+void applyParsedIPAddress(u32 input, u32 sub, const char* text, Setter setter) {
+    if (const auto [address, valid] = parseIPAddress(text); valid) setter(input, sub, address);
+}
 u32 inputFrameRateCode(const visin::VideoInput& video);
 void levelBarTypeSet(visin::AudioInput& audio, u32 value);
 void ppmTypeSet(visin::AudioInput& audio, u32 value);

@@ -1,5 +1,5 @@
-// What objects.inc says of each managed variable, apart from its work. The tools that play the agent use this
-// too.
+// What objects.inc says of each managed variable, apart from its work.
+// The tools that play the agent use this too.
 #pragma once
 #include <string_view>
 

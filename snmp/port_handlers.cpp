@@ -9,6 +9,7 @@
 #include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
+#include "mpeg2/mpeg2_composer.h"
 #include "net/netutil.h"
 #include "snmp/debug_prints.h"
 #include "sw/cardinfo.h"
@@ -95,7 +96,8 @@ u32 getDataPortRxRate(u32 card, u32 sub) { return dataPortPropertyGet(card, sub,
 u32 getDataPortTxRate(u32 card, u32 sub) { return dataPortPropertyGet(card, sub, hw_get_xge_total_tx_rate); }
 u32 getDataPortRxErrors(u32 card, u32 sub) { return dataPortPropertyGet(card, sub, hw_get_rx_link_errors); }
 void getDataPortSpeed(u32 card, u32 sub, char* text, u32 size) {
-    strrcpy(text, has_port(card, sub) ? "10G" : "", size);
+    std::memset(text, 0, size);
+    if (has_port(card, sub)) strrcpy(text, "10G", size);
 }
 void setSfpPollFlag(s32 value) { sfp_set_interface_mode(u32(value)); }
 
@@ -125,8 +127,8 @@ void setAncIPPortNumber(u32 input, u32 sub, s32 port) {
 template <class Setter>
 static void set_address(u32 input, u32 sub, const char* text, Setter setter,
                         const char* name = __builtin_FUNCTION()) {
-    if (!has_input(input) || !print_call(name, input, sub, text)) return;
-    if (const auto [address, valid] = parseIPAddress(text); valid) setter(input, sub, address);
+    if (has_input(input) && print_call(name, input, sub, text))
+        applyParsedIPAddress(input, sub, text, setter);
 }
 void setInputIPAddress(u32 input, u32 sub, const char* text) {
     set_address(input, sub, text, input_ip_stream_set_addr);
@@ -191,16 +193,20 @@ void setOutputRotation(u32 output, s32 value) {
 void setOutputSelect(u32 output, s32 value) { outputPropertySet(output, value); }
 void setOutputAudioEnable(u32 output, s32 value) { outputPropertySet(output, value); }
 
+static void applyOutputResolution(u32 output, u32 value, conversion_t conversion) {
+    if (const u32 raster = conversion(value); raster < RASTERS) display_output_set_standard(output, raster);
+}
 void setOutputResolution(u32 output, s32 value, conversion_t conversion) {
-    if (outputPropertySet(output, value) && conversion(u32(value)) < RASTERS)
-        display_output_set_standard(output, conversion(u32(value)));
+    if (outputPropertySet(output, value)) applyOutputResolution(output, u32(value), conversion);
 }
 
-void setOutputRefreshRate(s32 value, conversion_t conversion) {
-    if (!fpgas_are_running() || !print_call(__func__, value)) return;
-    display_set_wall_mode(conversion(u32(value)));
+static void applyOutputRefreshRate(u32 value, conversion_t conversion) {
+    display_set_wall_mode(conversion(value));
     for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output)
-        hw_set_audout_fifo_delay(output, outputRefreshRateHz(u32(value)));
+        hw_set_audout_fifo_delay(output, outputRefreshRateHz(value));
+}
+void setOutputRefreshRate(s32 value, conversion_t conversion) {
+    if (print_call(__func__, value) && fpgas_are_running()) applyOutputRefreshRate(u32(value), conversion);
 }
 
 void setOutTsPacketsPerFrame(u32 output, s32 value) {
@@ -208,7 +214,7 @@ void setOutTsPacketsPerFrame(u32 output, s32 value) {
     hw_set_ts_unc_ppf(output, u32(value));
     for (u32 port = 0; port < MAX_ENET_DATA_PORT; ++port)
         TAVUDPIPEncap::get(hw_xge_port_index(output, port))
-            ->setPayloadLength(hw_xge_port_sub(output), (value & 7) * 188);
+            ->setPayloadLength(hw_xge_port_sub(output), (value & 7) * MPEG2_CONST_BYTES_PER_PACKET);
 }
 
 void hdmiOutputAudioChannelSetter(u32 output, u32 dpChannel, u32 audioChannel) {

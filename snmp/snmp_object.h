@@ -1,6 +1,6 @@
 // The managed variables, by VarID. An instance is named by an array {n, index ..., 1} of at least five words,
-// and a value is the wire's bytes: a big-endian integer or a text without its end. One thread at a time
-// calls.
+// and a value is the wire's bytes: a big-endian integer or a text without its end. A get may come from any
+// thread; the other operations share a pending value and come from one alone.
 #pragma once
 #include "snmp/object_list.h"
 

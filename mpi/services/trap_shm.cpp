@@ -17,7 +17,6 @@ int trap_shm_send_data(const void* data, u32 length, Mpi_channel* pchannel) {
                             data, length);
 }
 
-// The objects of these tables keep nothing, so this thread may ask them too.
 static void fill(u32 table, u8* entries, u32 room) {
     const u32* const sizes = snmp_object_info(table)->index.sizes;
     for (u32 k = 0; k < min(room, sizes[0] * sizes[1]); ++k) {

@@ -1,4 +1,5 @@
 // What the agent's requests do to a running card.
+#include <functional>
 #include <random>
 
 #include "board/fpga/fpga.h"
@@ -6,9 +7,13 @@
 #include "board/fpga/input_signal.h"
 #include "layout/layout_mgr.h"
 #include "layout/objects/label_obj.h"
+#include "lib/dp/tav_dp.h"
 #include "lib/output/display_output.h"
 #include "lib/output/ip/tav_udpip_encap.h"
+#include "libvisin/audio/audio_input.h"
+#include "libvisin/video_input.h"
 #include "snmp/handlers.h"
+#include "sw/sdi/input_table.h"
 #include "tests/support/controlled_card.h"
 #include "tools/agent.h"
 
@@ -78,12 +83,48 @@ TEST_F(ControlledCard, SetsReachLabelsOutputsAndStreams) {
         talk({"set", "hDRRedX", "0", "6400"});
         const u64 red = board::fpga_registers(0).written(0x8200 + 27);
         EXPECT_EQ(std::minmax(u16(red), u16(red >> 16)), std::minmax<u16>(15'000, 32'000)) << std::hex << red;
+        u32 x, y;
+        TAVDP::getInstance(0).get_dp_hdr_metadata_config(HDR_RED, &x, &y);
+        EXPECT_EQ(std::pair(x, y), std::pair(32'000u, 15'000u));
 
         TAVUDPIPEncap::get(5)->init(0, 5, 5);
         talk({"set", "destinationIPAddress", "2", "1", "239.1.2.3"});
         TAVUDPIPEncap::get(5)->commitHeader(0);
         const std::string header = board::encapsulator_header(0, 5, 0);
         EXPECT_EQ(header.substr(0, 6) + header.substr(30, 4), "\1\0\x5E\1\2\3\xEF\1\2\3"s);
+    });
+}
+
+TEST_F(ControlledCard, SetsReachAnInputsSettingsInTheirOwnCoding) {
+    start([] {
+        const visin::VideoInput& video = *visin_input_table()->get(20);
+        const visin::VideoSettings& picture = video.settings();
+        const visin::AudioSettings& sound = video.getAudioInput()->settings();
+        const struct {
+            const char *object, *value;
+            std::function<s32()> read;
+            s32 stored;
+        } rows[] = {
+            {"aspectRatioControl", "2", [&] { return picture.aspectMode; }, 2},
+            {"aspectRatioAdjust", "3", [&] { return picture.aspectSource; }, 3},
+            {"desiredVideoType", "7", [&] { return video.getExpectedStandard(); }, 7},
+            {"captionDecodeService", "4", [&] { return picture.ccChanDecHD; }, 4},
+            {"captionDecodeService", "5", [&] { return picture.ccChanDecHD; }, 10},
+            {"wstPageNumber", "257", [&] { return video.getParam(); }, 257},
+            {"levelBarType", "0", [&] { return sound.digital.levelBarType; }, 6},
+            {"ppmType", "2", [&] { return sound.digital.ppmType; }, 3},
+            {"dolbyEPair", "3", [&] { return sound.dolbyEPair; }, 2},
+            {"dolbyEChannelOverride2", "4", [&] { return sound.dolbyEGroup[1]; }, 3},
+            {"audioGroupType2", "9", [&] { return sound.loudnessAudType[1]; }, 9},
+        };
+        for (const auto& row : rows) {
+            EXPECT_EQ(talk({"set", row.object, "20", row.value}), "");
+            EXPECT_EQ(row.read(), row.stored) << row.object;
+        }
+        char address[16];
+        for (const char* text : {"10.1.2.3", "300.1.1.1"}) talk({"set", "inputIPAddress", "20", "1", text});
+        snmp_facade::getInputIPAddress(20, 1, address, sizeof address);
+        EXPECT_STREQ(address, "10.1.2.3\n");
     });
 }
 

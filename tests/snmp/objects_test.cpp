@@ -52,6 +52,13 @@ static const std::vector<Known> gets = {
     {2, {1}, "502"},
     {3, {4, 36}, "278-279 362"},
     {3, {4, 36}, "277 363-368"},
+}, last_sizes = {
+    {1, {2}, "66-68 70-72 75-78 80 82-88 97 104 110-111 117 131-141 207-209 277-279 300-333 362-368 380-399"},
+    {1, {3}, "516-517"},
+    {1, {4}, "201-204 206 210-213 288-289 295-298 355-361 571-586"},
+    {1, {12}, "506-507 514-515"},
+    {1, {20}, "53-54"},
+    {1, {36}, "0-597"},  // all others
 };
 // clang-format on
 
@@ -92,7 +99,7 @@ class Walk : public ControlledCard, public testing::WithParamInterface<Card> {
         if (!known) return;
         const SnmpObjectInfo& object = *snmp_object_info(id);
         ASSERT_EQ(object.index.count, known->count);
-        u32 instances = known->count ? object.index.sizes[known->count - 1] : 1;
+        u32 instances = known->count ? find(last_sizes, id)->sizes[0] : 1;
         for (u32 n = 0; n < known->sizes.size(); instances *= known->sizes[n++])
             EXPECT_EQ(object.index.sizes[n], known->sizes[n]);
 
@@ -126,11 +133,28 @@ TEST_P(Walk, EveryVariableKeepsToItsIndexesAndItsRange) {
             u8 value[256];
             u32 length = sizeof value;
             EXPECT_EQ(snmp_object_call(value, &length, SNMP_GET, object.id, index), 0) << object.id;
+            for (u32 n = 1; n <= object.index.count; --index[n++]) {
+                ++index[n];
+                EXPECT_EQ(snmp_object_call(value, &length, SNMP_GET, object.id, index), -3) << object.id;
+            }
         }
         sleep_s(1);
     });
 }
 INSTANTIATE_TEST_SUITE_P(, Walk, testing::Values(Card{5, 0}, Card{8, 0}, Card{10, 0}, Card{5, 9}));
+
+TEST_F(ControlledCard, InSafeModeTheEncodersReadZero) {
+    card.dip = 9;
+    start([] {
+        EXPECT_EQ(talk({"set", "outputTSBitRate", "0", "100000"}), "");
+        for (const u32 id : {304, 305, 306, 307, 311, 312}) {
+            const s32 index[5] = {id < 306 ? 3 : 2, 0, 1, 1};
+            u32 value = 1, length = sizeof value;
+            EXPECT_EQ(snmp_object_call(&value, &length, SNMP_GET, id, index), 0);
+            EXPECT_EQ(value, 0u) << id;
+        }
+    });
+}
 
 TEST_F(ControlledCard, EachFaultSettingReachesItsFault) {
     static constexpr struct {
