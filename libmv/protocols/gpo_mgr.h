@@ -56,8 +56,7 @@ class GPOMgr {
     static bool entryStatus(const GPOEntry* entry) { return entry->status; }
 };
 
-// What the manager needs of the layout's documents: reads the triggers into it, and returns as loadConfig
-// does.
+// What the manager needs of the layout's documents: reads the triggers into it. Returns as loadConfig.
 int readGpioConfig(EStreamBuf* stream, u32 errorSize, char* errorText);
 
 }  // namespace mv

@@ -12,8 +12,8 @@ enum umd_tally_cond_t : u8 { UMD_ALWAYS, UMD_IF_OFF, UMD_IF_ON };
 constexpr bool umd_tally_cond_match(u32 condition, bool flag) {
     return condition == UMD_ALWAYS || condition == (flag ? UMD_IF_ON : UMD_IF_OFF);
 }
-umd_pcol_color_t umd_get_color(u32 display_id, u32 line, bool a, bool b,
-                               umd_tally_mode_t mode);  // id must exist
+// The id must exist.
+umd_pcol_color_t umd_get_color(u32 display_id, u32 line, bool a, bool b, umd_tally_mode_t mode);
 
 using UmdFieldContext = u32[32];  // what the fields show; the first word is the hour
 

@@ -33,8 +33,8 @@ static_assert(sizeof(UmdRecord) == 812);  // the other core gets it word by word
 // An update without its text. A selected line always gets the text, so a length of 0 clears it.
 struct UmdUpdateFields {
     u8 line_select[UMD_LINES];
-    s32 flash_period;  // of the tallies too. From here to the justification: for selected lines, or
-                       // UMD_UNCHANGED
+    // From here to the justification: for the selected lines, or UMD_UNCHANGED.
+    s32 flash_period;  // of the tallies too
     s32 tally_flash_period;
     s32 color, color2;
     s32 justification[UMD_LINES];  // the first line's is stored even when that is not selected
@@ -70,8 +70,7 @@ void umd_apply_update_utf32_one(const UmdUpdateUtf32* update, u32 id);
 void umd_char_map_default(u32 id);
 
 // ---- Reading
-// 0, or 1 when there is no such id or, unless forced, it is not pending. A read that is not forced services
-// it.
+// 0, or 1 when there is no such id. Unless forced, it reads only a pending record, and services it.
 int umd_record_get(u32 id, UmdRecord* record, bool force);
 u32 umd_get_tally(u32 id, u32 k);
 void umd_record_touch(u32 unused, u32 id);  // waits for a write that is under way

@@ -63,8 +63,8 @@ void image_video_set_variant(ImageVideoReader* reader, u32 variant);
 // ---- The parser's pieces. A `buffer` is a Field's text, and is ended at its length.
 int image_video_parse_number(s32* out, char* buffer, u32 length);  // 0: there is none
 void parse_char_map_cmd_data(const char* data, u32 length, UmdUpdate* update);
-void image_video_time_cmd(const ImageVideoReader* reader, const char* data, UmdUpdate* update,
-                          s32 slot);  // from 1
+// Slots count from 1.
+void image_video_time_cmd(const ImageVideoReader* reader, const char* data, UmdUpdate* update, s32 slot);
 
 void vgpi_process_char(ImageVideoReader* reader, char c);  // "12=1", as many as come before the next "%"
 void vgpi_execute(ImageVideoReader* reader, char* buffer, u32 length, char value);

@@ -1,5 +1,4 @@
-// When daylight saving starts and ends. Both rules are all zeros, and it is never in effect, until they are
-// set.
+// When daylight saving starts and ends. Until they are set both rules are zeros, and it never starts.
 #pragma once
 #include "lib/util/types.h"
 

@@ -1,5 +1,4 @@
-// Four timers that run on the other core, which sends all of them whenever one has moved. Any thread may
-// call.
+// Four timers that run on the other core, which sends all of them when one has moved. Any thread may call.
 #pragma once
 #include "lib/util/types.h"
 
