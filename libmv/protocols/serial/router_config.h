@@ -14,7 +14,7 @@ s32 config_read_pairs(const char* caller, const char* path,
 u32 config_read_line(devfile_t* file, u32 position);   // returns its bytes with the line end; 0: no more
 u32 config_split_line(ConfigToken* tokens, u32 most);  // stores so many, but counts all
 void print_line();
-u32 config_read_tokens(devfile_t* file, ConfigToken* tokens,
-                       u32 most);  // the file's first, whatever their lines
+// The file's first tokens, whatever their lines.
+u32 config_read_tokens(devfile_t* file, ConfigToken* tokens, u32 most);
 
 }  // namespace mv

@@ -138,6 +138,7 @@ static s32 process_route(const char* command) {
                 input, LAST_INPUT);
         return -1;
     }
+    if (output < 0) return -1;
     if (acknowledge) send_text("ZY\r");
     kprintf("Output String %s\n", input_names[input]);
     show_name(u32(output), input_names[input]);

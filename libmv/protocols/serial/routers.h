@@ -11,7 +11,7 @@ constexpr u16 NV_ROUTER_ACK = 4000;
 
 [[noreturn]] void ascii_router_main();
 s32 read_router_file();                // 0, or -1 without the file
-s32 process_cmd(const char* command);  // 0, or -1 for an input that can't exist
+s32 process_cmd(const char* command);  // 0, or -1 for an input or output that can't exist
 void router_set_ack(bool on);          // whether each route is answered; it is stored
 bool router_get_ack();
 

@@ -196,7 +196,10 @@ static s32 edit_rule(const char* which, void (*set)(const DstRule*)) {
 
 static s32 save_sntp_source() {
     puts("save_sntp_source");
-    if (!settings_changed) return puts("No changes...not saving"), 0;
+    if (!settings_changed) {
+        puts("No changes...not saving");
+        return 0;
+    }
     server_changed = true;
     sntp_save_settings();
     nvcfg_flush();

@@ -131,7 +131,12 @@ TEST_F(Protocols, MonitoringDataReachesItsSourcesShareOfTheTable) {
         for (u32 n = 0; n < 9; ++n) EXPECT_EQ(wsr_add_source(source(n)), n < 8);
         wsr_save_sources();
         wsr_clear_sources();
+        u8 stored[36];
+        ASSERT_EQ(nvcfg_read(SETTING, stored, sizeof stored), 36);
+        stored[3] = 200;  // more than the list has room for
+        nvcfg_store(SETTING, stored, sizeof stored);
         wsr_load_sources();
+        EXPECT_FALSE(wsr_add_source(STRANGER));
 
         const Bytes sound =
             schema(2, field("Other", 4, 1) + field("Audio Rms", 2, 1) + field("Audio Traps", 1, 1));

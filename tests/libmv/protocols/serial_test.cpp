@@ -121,6 +121,7 @@ TEST_F(AuxPort, ARouteShowsItsInputsName) {
         EXPECT_EQ(says("ZA\rZZ\rZY\r"), "");
         EXPECT_EQ(ports->sent(0), "ZY\rZA\rZX\r");
         EXPECT_EQ(says("ZR-01-01\rZR-01012\rZR001-12\r"), "");
+        EXPECT_EQ(ports->sent(0), "");
         says(noise(3000, "ZR0123-\r") + "\r");
         empty_the_store();
         EXPECT_EQ(says("ZR999007\r"), "999: line0='abcdefghijklmno' length=15 just=1");
@@ -150,6 +151,16 @@ TEST_F(AuxPort, AStatusLineShowsItsSourcesName) {
         says(noise(3000, "S:01F,X>\r") + "\r\r");
         empty_the_store();
         EXPECT_EQ(says("S:01F,2A\r"), "3: line0='VTR' length=3 just=1");
+    });
+}
+
+TEST_F(AuxPort, TheEchoTestPrintsEachByte) {
+    run_port({}, [&] {
+        start_thread("echo", 20, echo_test);
+        says("A\xFF");
+        EXPECT_EQ(ports->sent(0), "ECHO - Init Done\r\n");
+        EXPECT_TRUE(printed("c = (0x41)"));
+        EXPECT_TRUE(printed("c = (0xff)"));
     });
 }
 
