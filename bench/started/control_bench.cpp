@@ -2,6 +2,8 @@
 // of card time, and the host's time should stay below that too.
 #include <benchmark/benchmark.h>
 
+#include <array>
+
 #include "board/fpga/output_picture.h"
 #include "board/processor/clock.h"
 #include "layout/layout_mgr.h"
@@ -18,8 +20,13 @@ void layout_from_the_other_core(benchmark::State& state) {
         state.PauseTiming();
         LayoutMgr::clearDisplay(0);
         sleep_ms(203);
-        const auto last_row = [] { return board::output_picture(0).at(640, 719); };
-        const board::Rgb empty = last_row();
+        const auto last_row = [] {  // a line through its windows
+            const board::Picture picture = board::output_picture(0);
+            std::array<board::Rgb, 1280> line;
+            for (unsigned x = 0; x < line.size(); ++x) line[x] = picture.at(x, 650);
+            return line;
+        };
+        const auto empty = last_row();
         const u64 start = board::clock_now;
         state.ResumeTiming();
         tools::talk(peer, {"layout", "1", "4x4"});
