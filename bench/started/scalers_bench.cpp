@@ -23,6 +23,7 @@ void frame_with_72_streams(benchmark::State& state, bool all_change) {
         }
         wall.frames(1);
     }
+    wall.frames(30);  // a stream that has just changed takes some frames to fill its pages
     for (const auto& window : wall.all()) {
         if (wall.source(window).input != window.input) state.SkipWithError("a window lacks its picture");
     }
