@@ -10,11 +10,6 @@ namespace mv {
 
 constexpr u32 OUTPUTS = 4;
 
-static s32 refuse(const char* why) {
-    puts(why);
-    return -1;
-}
-
 static s32 dump_outputs(const MenuItem*) {
     DisplayWallSys::instance().dumpConfig();
     GfxCanvas::dumpAll();
@@ -33,9 +28,9 @@ static s32 set_resolution(const MenuItem*) {
     for (u32 i = 0; i < RASTERS; ++i) kprintf("    %2d | %s\n", i, raster_std_entry(i).name);
     putchar('\n');
     const u32 output = menu_prompt_uint("Output: ");
-    if (output < 1 || output > OUTPUTS) return refuse("Invalid output!");
+    if (output < 1 || output > OUTPUTS) return menu_refuse("Invalid output!");
     const u32 raster = menu_prompt_setting("Res: ");
-    if (raster >= RASTERS) return refuse("Invalid res!");
+    if (raster >= RASTERS) return menu_refuse("Invalid res!");
     DisplayWallSys::instance().setResolution(raster, output - 1);
     return 0;
 }
@@ -46,7 +41,7 @@ static s32 set_refresh_rate(const MenuItem*) {
     for (u32 i = 0; i < FRAME_RATES; ++i) kprintf("    %2d | %s\n", i, frame_rate_name(i));
     putchar('\n');
     const u32 rate = menu_prompt_setting("Refresh rate: ");
-    if (rate >= FRAME_RATES) return refuse("Invalid refresh rate!");
+    if (rate >= FRAME_RATES) return menu_refuse("Invalid refresh rate!");
     DisplayWallSys::instance().setRefreshRate(rate);
     return 0;
 }

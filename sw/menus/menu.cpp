@@ -83,6 +83,11 @@ s32 menu_select_item(const menu_choice* choices, s32 count) {
     return -1;
 }
 
+s32 menu_refuse(const char* why) {
+    puts(why);
+    return -1;
+}
+
 // ---- Menus
 
 static const MenuItem* root_menu;

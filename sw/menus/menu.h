@@ -43,4 +43,6 @@ s32 menu_select_item(const menu_choice* choices, s32 count);  // an index, or -1
 
 u8 menu_poll_char();  // 0: none is waiting
 
+s32 menu_refuse(const char* why);  // prints it as a line, and returns -1
+
 }  // namespace mv

@@ -1,0 +1,44 @@
+// What several of the engineers' actions ask for. A prompt that refuses its answer has said so on the
+// console, and returns false.
+#pragma once
+#include "sw/menus/menu.h"
+
+namespace mv {
+
+// The handler of an entry that runs a function without arguments: {"Label", MenuItem::ACTION, run<show>}.
+template <auto function>
+s32 run(const MenuItem*) {
+    if constexpr (requires { s32(function()); })
+        return s32(function());
+    else
+        return function(), 0;
+}
+
+// ---- Numbers of a few characters; the rest of the line is not taken. Without a digit they are 0.
+u32 prompt_decimal(const char* prompt, u32 characters);  // no text with null; -1 reads as the largest
+constexpr u32 ALL = 0xFFFFFFFE;
+u32 prompt_decimal_or_all(const char* prompt, u32 characters);
+// Decimal, or hexadecimal after "0x". A number beyond 64 bits is refused too, in silence.
+bool parse_number_text(const char* text, u64* number);
+
+// ---- Data ports. A side is numbered 2 * (port - 1) for A, and one more for B.
+struct PortSides {
+    u32 first, end;
+    bool all;
+};
+bool prompt_port(u32 ports, bool offer_all, PortSides* sides);
+constexpr u32 port_of_side(u32 side) { return side / 2 + 1; }
+constexpr const char* side_letter(u32 side) { return side & 1 ? "B" : "A"; }
+
+// ---- Retimers
+u32 prompt_retimer_register();
+u32 prompt_retimer_value();
+
+// For its scope the card status thread keeps off the I2C devices.
+struct PollingPause {
+    PollingPause();
+    ~PollingPause();
+    PollingPause(const PollingPause&) = delete;
+};
+
+}  // namespace mv
