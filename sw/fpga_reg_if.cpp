@@ -51,6 +51,8 @@ static u32 address_of(hw_reg r) {  // 0: there is no such register
     return exists ? windows[r.bank].space + 8 * r.index : 0;
 }
 
+bool fpga_has(hw_reg r) { return address_of(r) != 0; }
+
 u64 fpga_read(hw_reg r) {
     const u32 address = address_of(r);
     return address ? io_read64(address) : 0;

@@ -21,6 +21,7 @@ enum : u32 {
 struct hw_reg {
     u32 bank, index;
 };
+bool fpga_has(hw_reg r);  // it lies in the window of a bank
 u64 fpga_read(hw_reg r);
 void fpga_write(hw_reg r, u64 value);
 void fpga_write_all(u32 index, u64 value);  // on each bank
