@@ -7,6 +7,7 @@ struct FpgaDesign {
     unsigned product;
     unsigned banks;
     unsigned inputs, scalers, outputs, data_ports, encoders;  // per bank
+    unsigned interlinks() const;  // likewise: as many as it needs and has transceivers for
 };
 const FpgaDesign& fpga_design();  // of this card's product
 

@@ -10,9 +10,9 @@ enum Kind : unsigned { DATA_PORT, INTERLINK, OUTPUT, INPUT };
 enum : uint32_t { QUERY = 95, ANSWER = 223 };
 constexpr unsigned TRANSCEIVERS = 36, PCI_EXPRESS = 18, NONE = 0xFF;
 
-static unsigned interlinks(const FpgaDesign& d) {
-    const unsigned left = TRANSCEIVERS - 1 - d.data_ports - d.inputs;
-    return d.banks < 2 ? 0 : std::min(d.scalers + d.encoders + 2, left);
+unsigned FpgaDesign::interlinks() const {
+    const unsigned left = TRANSCEIVERS - 1 - data_ports - inputs;
+    return banks < 2 ? 0 : std::min(scalers + encoders + 2, left);
 }
 
 // Receivers lie in a row around the one of PCI Express: data ports, inputs, interlinks. An output sends on
@@ -22,7 +22,7 @@ static unsigned transceiver(const FpgaDesign& d, unsigned kind, unsigned port) {
         unsigned first, count;
     };
     const Row rows[] = {{0, d.data_ports},
-                        {d.data_ports + d.inputs, interlinks(d)},
+                        {d.data_ports + d.inputs, d.interlinks()},
                         {d.data_ports, d.outputs},
                         {d.data_ports, d.inputs}};
     if (kind > INPUT || port >= rows[kind].count) return NONE;
@@ -32,7 +32,7 @@ static unsigned transceiver(const FpgaDesign& d, unsigned kind, unsigned port) {
 
 static void answer(RuleRegisters& bank, uint32_t, uint64_t query) {
     const FpgaDesign& d = fpga_design();
-    bank.show(ANSWER, transceiver(d, query >> 6 & 7, query & 63) | d.data_ports << 8 | interlinks(d) << 16 |
+    bank.show(ANSWER, transceiver(d, query >> 6 & 7, query & 63) | d.data_ports << 8 | d.interlinks() << 16 |
                           d.outputs << 24 | uint64_t(d.inputs) << 32);
 }
 
