@@ -20,7 +20,8 @@ void memory_test_of_both_banks(benchmark::State& state) {
     const u64 start = uptime_ms();
     for (auto _ : state) fpga_test_memory();
     state.counters["card_seconds"] = double(uptime_ms() - start) / 1000;
-    if (console.find("FPGA[2] memory test.....DONE") == std::string::npos || console.find("ERROR") != std::string::npos)
+    if (console.find("FPGA[2] memory test.....DONE") == std::string::npos ||
+        console.find("ERROR") != std::string::npos)
         state.SkipWithError(console.c_str());
 }
 BENCHMARK(memory_test_of_both_banks)->Iterations(1)->Unit(benchmark::kSecond);

@@ -105,9 +105,10 @@ static void add_data_ports(RuleRegisters& bank, RuleRegisters& modules) {
     const unsigned ports = fpga_design().data_ports;
     const uint32_t checker = FIRST_GENERATOR + generator_to_checker();
     bank.add({{LINK, 1}, {LINK_ERRORS, 0}, {CLEAR_ERRORS, 0, clear_link_errors}}, ports, PORT_STRIDE);
-    modules.add(
-        {{FIRST_GENERATOR + CONTROL, 0, run_generator}, {checker + CONTROL, 0}, {checker + COMMAND, 0, command_checker}},
-        ports, MODULE_STRIDE);
+    modules.add({{FIRST_GENERATOR + CONTROL, 0, run_generator},
+                 {checker + CONTROL, 0},
+                 {checker + COMMAND, 0, command_checker}},
+                ports, MODULE_STRIDE);
 }
 
 // ---- The design

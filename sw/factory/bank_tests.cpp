@@ -38,7 +38,8 @@ void interrupt_test_bind() {
     hw_set_spartan_word97(1);
     bound_vectors = SOURCES_PER_BANK * banks;
     for (u32 i = 0; i < bound_vectors; ++i)
-        test_vectors[i] = intr_establish_mode(test_sources[i], PRIORITY, LEVEL_LOW, fpga_test_irq_handler, nullptr);
+        test_vectors[i] =
+            intr_establish_mode(test_sources[i], PRIORITY, LEVEL_LOW, fpga_test_irq_handler, nullptr);
 }
 
 void fpga_test_interrupts() {

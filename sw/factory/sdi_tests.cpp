@@ -45,7 +45,8 @@ static void clear_input_errors() {
 static void set_input_rate(u32 rate, u32 ports) {
     static constexpr u8 codes[] = {0, 1, 3, 5, 7};
     u64 all_codes = 0;
-    for (u32 port = 0; port < ports && rate < std::size(codes); ++port) all_codes |= u64(codes[rate]) << 3 * port;
+    for (u32 port = 0; port < ports && rate < std::size(codes); ++port)
+        all_codes |= u64(codes[rate]) << 3 * port;
     for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank) {
         fpga_write({bank, RX_ABOVE_SD}, rate != SDI_IN_SD ? ALL_INPUTS : 0);
         fpga_write({bank, RX_RATES}, all_codes);
@@ -78,7 +79,8 @@ static void report_inputs(u32 ports) {
     for (u32 i = 0; i < count; ++i) {
         const u64 r = results[i];
         kprintf("\t %5d | %9s | %3s | %10d | %10d | %s\n", i + 1, r & CDR_LOCKED ? "Y" : "N",
-                r & TRS_MISSING ? "N" : "Y", u32(r) & 0xFFFF, u32(r) >> 16, r == CDR_LOCKED ? "Pass" : "FAIL!");
+                r & TRS_MISSING ? "N" : "Y", u32(r) & 0xFFFF, u32(r) >> 16,
+                r == CDR_LOCKED ? "Pass" : "FAIL!");
     }
 }
 

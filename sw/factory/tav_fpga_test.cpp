@@ -58,7 +58,9 @@ constexpr port_count XGE_PORTS = {46, 0, 0xFFFFFFFF, "_n_xge_xcvr == test"},
                      SDITX_PORTS = {48, 16, 0xFFFF, "_n_sditx_xcvr == test"};
 
 static u32 read_count(const port_count& count) {
-    const auto in_bank = [&](u32 bank) { return u32(fpga_read({bank, count.reg})) >> count.shift & count.mask; };
+    const auto in_bank = [&](u32 bank) {
+        return u32(fpga_read({bank, count.reg})) >> count.shift & count.mask;
+    };
     const u32 ports = in_bank(0);
     if (fpga_test_banks() > 1 && in_bank(1) != ports)
         __assert_func(__FILE__, __LINE__, "init_fpga_test", count.agreement);

@@ -20,9 +20,9 @@ constexpr const char* NO_PORTS = "No XGE ports detected on this build. Bypassing
 // ---- One port
 
 enum : u32 { FIRST_PORT = 0x200, PORT_BLOCK_SHIFT = 5 };
-enum : u32 { LINK = 0, PORT_ERRORS = 1, CLEAR_ERRORS = 6 };                       // registers of a port
+enum : u32 { LINK = 0, PORT_ERRORS = 1, CLEAR_ERRORS = 6 };                      // registers of a port
 enum : u32 { CONTROL = 0, PATTERN = 1, COMMAND = 2, WORDS = 3, BAD_WORDS = 5 };  // of a checker
-constexpr u32 GENERATOR_OPTIONS = 3;  // a generator has the first two, and this one
+constexpr u32 GENERATOR_OPTIONS = 3;             // a generator has the first two, and this one
 enum : u32 { STOP = 0, START = 1, LOCKED = 2 };  // in CONTROL
 enum : u32 { LATCH = 1, CLEAR = 2 };             // commands
 
@@ -104,8 +104,9 @@ u32 address_stream(const xge_port& p) {
 
 enum count : u32 { PHY, CRC, UNLOCKED, NO_DATA, BAD_PATTERN, RX_CDR, TX_CDR, RX_SIGNAL, TX_SIGNAL, COUNTS };
 constexpr const char* count_names[COUNTS] = {
-    "PHY error",         "CRC error",         "Unlocked",             "No Data",             "Pattern error",
-    "DS100 RX CDR loss", "DS100 TX CDR loss", "DS100 RX signal loss", "DS100 TX signal loss"};
+    "PHY error",           "CRC error",         "Unlocked",          "No Data",
+    "Pattern error",       "DS100 RX CDR loss", "DS100 TX CDR loss", "DS100 RX signal loss",
+    "DS100 TX signal loss"};
 using port_counts = u32[COUNTS];
 
 void forget_retimer_losses() {
@@ -134,7 +135,8 @@ bool begin_pass(const xge_port& p, u32 pass) {  // false: it has no link
         status = p.checker_status();
     }
     if (!(status & LOCKED))
-        kprintf("ERROR (%lu)!\n%lu %lu %lu\nPort[%s] Can not lock! \n", pass, p.bank, p.checker(), status, p.name);
+        kprintf("ERROR (%lu)!\n%lu %lu %lu\nPort[%s] Can not lock! \n", pass, p.bank, p.checker(), status,
+                p.name);
     p.tell_checker(COMMAND, CLEAR);
     return true;
 }
@@ -221,7 +223,13 @@ void fpga_test_xge() {
 // ---- Single ports
 
 void fpga_test_line_loopback(u32 port, u32 side, u32 enable) {
-    enum : u32 { CHANNEL = 8, GO = 10, OFFSET = 11, DATA = 12, LOOPBACK = 0x20 };  // of a transceivers' controller
+    enum : u32 {
+        CHANNEL = 8,
+        GO = 10,
+        OFFSET = 11,
+        DATA = 12,
+        LOOPBACK = 0x20
+    };  // of a transceivers' controller
     const u32 bank = bank_of(port), controller = port >> 2 & 1;
     hw_indirect_write(bank, controller, CHANNEL, (controller ? 15 : 20) + 2 * (port_in_bank(port, side) & 7));
     hw_indirect_write(bank, controller, OFFSET, LOOPBACK);

@@ -11,7 +11,8 @@ TEST_F(FactoryCard, NamesEachFaultOfAMemory) {
         {{}, ""},
         {{.word = 0x123, .high = 1 << 20},
          "ERROR!\nOwn address test for interface 3 failed! Address = 0x0000000000000123\n"},
-        {{.word = 0, .high = 1}, "ERROR!\nOwn address test for interface 3 failed! Address = 0x0000000000000000\n"},
+        {{.word = 0, .high = 1},
+         "ERROR!\nOwn address test for interface 3 failed! Address = 0x0000000000000000\n"},
         {{.word = 0, .low = u64(1) << 63},
          "ERROR!\nMoving inversion test for interface 3 failed!Address = 0x0000000000000000, "
          "Return = 0x7fffffffffffffff, Expected =0xffffffffffffffff\n"},
@@ -40,11 +41,12 @@ TEST_F(FactoryCard, GivesUpOnAMemoryThatStaysBusy) {
         fpga_registers(0).show(6, 0xD);
         for (const u32 busy_bit : {1, 9, 13}) {
             fpga_registers(0).show(3, 1 << busy_bit);
-            EXPECT_EQ(output([] { fpga_test_memory(MEMORY_K); }),
-                      "FPGA 1 DDR3 bank 2 failed to initialized...\n"
-                      "Running FPGA[1] memory test.....ERROR!\nInterface 2 stays busy!\n"
-                      "ERROR!\nAddress walk test for interface 2 failed! Address bit 4\n"
-                      "ERROR!\nOwn address test for interface 2 failed! Address = 0x0000000000000000\nDONE\n");
+            EXPECT_EQ(
+                output([] { fpga_test_memory(MEMORY_K); }),
+                "FPGA 1 DDR3 bank 2 failed to initialized...\n"
+                "Running FPGA[1] memory test.....ERROR!\nInterface 2 stays busy!\n"
+                "ERROR!\nAddress walk test for interface 2 failed! Address bit 4\n"
+                "ERROR!\nOwn address test for interface 2 failed! Address = 0x0000000000000000\nDONE\n");
         }
     });
 }

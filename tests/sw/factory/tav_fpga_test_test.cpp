@@ -27,7 +27,8 @@ struct Product {
 };
 class HealthyCard : public FactoryCard, public testing::WithParamInterface<Product> {};
 INSTANTIATE_TEST_SUITE_P(, HealthyCard,
-                         testing::Values(Product{5, 24, 36, 6, 12}, Product{8, 0, 36, 6, 11}, Product{10, 0, 16, 3, 6}));
+                         testing::Values(Product{5, 24, 36, 6, 12}, Product{8, 0, 36, 6, 11},
+                                         Product{10, 0, 16, 3, 6}));
 
 TEST_P(HealthyCard, PassesTheAutomatedSequence) {
     const Product product = GetParam();
@@ -39,13 +40,15 @@ TEST_P(HealthyCard, PassesTheAutomatedSequence) {
             fpga_test_automated(ROUNDS, MEMORY_K);
             sleep_s(1);
         });
-        for (const char* bad : {"ERROR", "FAIL", "failed", "detected!"}) EXPECT_EQ(count(bad, text), 0u) << text;
+        for (const char* bad : {"ERROR", "FAIL", "failed", "detected!"})
+            EXPECT_EQ(count(bad, text), 0u) << text;
         EXPECT_EQ(count("ls ", text), 6 * product.ports);
         EXPECT_EQ(count("| Pass\n", text), 2 * product.inputs);
         EXPECT_EQ(count("Testing IRQ", text), product.interrupts);
         EXPECT_EQ(count("DONE\n", text), product.done) << text;
         EXPECT_EQ(count("Setting output SDI to ", text), 6u);
-        EXPECT_TRUE(text.ends_with("Setting output SDI to 720p50. Press enter to continue\n\nAll Tests Complete.\n"))
+        EXPECT_TRUE(
+            text.ends_with("Setting output SDI to 720p50. Press enter to continue\n\nAll Tests Complete.\n"))
             << text;
     });
 }
@@ -54,7 +57,8 @@ TEST_F(FactoryCard, IsSetUpToSendPatternsAndPictures) {
     run_loaded([] {
         const std::string text = output(init_fpga_test);
         EXPECT_HAS(text,
-                   "Testing 12 XGE ports per FPGA.\nTesting 5 IC ports per FPGA.\nTesting 18 SDI-RX ports per FPGA.\n"
+                   "Testing 12 XGE ports per FPGA.\nTesting 5 IC ports per FPGA.\nTesting 18 SDI-RX ports "
+                   "per FPGA.\n"
                    "Testing 2 SDI-TX ports per FPGA.\nInitializing SDI Transmitters...");
         EXPECT_TRUE(text.ends_with("\nDone\n"));
         EXPECT_EQ(fpga_registers(1).written(0x200 + 32 * 11), 0x010004D2'EF000001u);
@@ -77,7 +81,8 @@ struct Mismatch {
 };
 class StrangeCard : public FactoryCard, public testing::WithParamInterface<Mismatch> {};
 INSTANTIATE_TEST_SUITE_P(, StrangeCard,
-                         testing::Values(Mismatch{3, 46, 2, 2, "0"}, Mismatch{2, 46, 2, 2, "_n_xge_xcvr == test"},
+                         testing::Values(Mismatch{3, 46, 2, 2, "0"},
+                                         Mismatch{2, 46, 2, 2, "_n_xge_xcvr == test"},
                                          Mismatch{8, 47, 16, 16, "_n_ic_xcvr < 16"},
                                          Mismatch{8, 48, 0x20012, 0x10012, "_n_sditx_xcvr == test"}));
 
@@ -174,14 +179,16 @@ TEST_F(FactoryCard, TellsTheFaultsOfTheDataPortsApart) {
         const std::string text = output(fpga_test_xge);
         EXPECT_HAS(text, "ls 1 3 15 20\nERROR (1)!\nPort[8B] link error! Status = 0x4\n");
         EXPECT_HAS(text, "ls 0 1 1 1\nERROR (1)!\n0 64 0\nPort[1B] Can not lock! \n");
-        EXPECT_HAS(text,
-                   "Port[1B] errors detected!\nPHY error count = 0\nCRC error count = 0\nUnlocked count = 20\n"
-                   "No Data count = 20\n");
-        EXPECT_HAS(text,
-                   "\n\n-----------------------------------\nPort[2A] errors detected!\nPHY error count = 3\n"
-                   "CRC error count = 5\nUnlocked count = 0\nNo Data count = 0\nPattern error count = 9\n"
-                   "DS100 RX CDR loss count = 20\nDS100 TX CDR loss count = 0\nDS100 RX signal loss count = 0\n"
-                   "DS100 TX signal loss count = 0\n-----------------------------------\nPass 2ls 0 0 0 1\n");
+        EXPECT_HAS(
+            text,
+            "Port[1B] errors detected!\nPHY error count = 0\nCRC error count = 0\nUnlocked count = 20\n"
+            "No Data count = 20\n");
+        EXPECT_HAS(
+            text,
+            "\n\n-----------------------------------\nPort[2A] errors detected!\nPHY error count = 3\n"
+            "CRC error count = 5\nUnlocked count = 0\nNo Data count = 0\nPattern error count = 9\n"
+            "DS100 RX CDR loss count = 20\nDS100 TX CDR loss count = 0\nDS100 RX signal loss count = 0\n"
+            "DS100 TX signal loss count = 0\n-----------------------------------\nPass 2ls 0 0 0 1\n");
         EXPECT_EQ(count("ERROR", text), 2u);
         EXPECT_EQ(count("errors detected", text), 2u);
     });
