@@ -64,14 +64,15 @@ static std::string range_of(const SnmpObjectInfo& o) {
                          : std::to_string(o.least) + " to " + std::to_string(o.most);
 }
 
+// A list is narrowed to what has the command's word in it, in either case.
+static bool is_asked_for(const std::string& text, const Words& command) {
+    return command.size() < 2 || strcasestr(text.c_str(), command[1].c_str());
+}
+
 std::string list_objects(Peer&, const Words& words) {
-    const auto lower = [](std::string text) {
-        for (char& c : text) c = char(std::tolower(uint8_t(c)));
-        return text;
-    };
     std::ostringstream list;
     for (const SnmpObjectInfo& o : mv::SNMP_OBJECTS)
-        if (words.size() < 2 || lower(o.name).find(lower(words[1])) != std::string::npos)
+        if (is_asked_for(o.name, words))
             list << std::right << std::setw(3) << o.id << "  " << std::left << std::setw(41) << o.name
                  << std::setw(26) << o.index.text << std::setw(26) << range_of(o)
                  << (o.agent_gets()   ? "get"
@@ -136,17 +137,35 @@ static constexpr struct {
     {509,  4,  4, "loss of CC"},
     {509,  8,  4, "loss of T"},
     {509, 12, 16, "loss of 708 caption service"},
+    {509, 28,  1, "AFD changed"},
+    {509, 29,  1, "loss of AFD"},
+    {509, 32,  1, "loss of CC waveform"},
     {509, 33,  1, "loss of program rating"},
+    {509, 34,  1, "program rating changed"},
+    {509, 35,  1, "loss of source ID"},
+    {509, 36,  1, "loss of VITC"},
+    {509, 37,  1, "loss of VITC waveform"},
+    {509, 38,  1, "loss of WSS"},
     {509, 39,  1, "loss of XDS"},
     {509, 41,  1, "loss of teletext"},
     {509, 43,  1, "video type changed"},
     {509, 44,  1, "macroblocking"},
+    {509, 45,  6, "SCTE-104 GPI"},
+    {509, 51,  1, "loss of NAES source"},
+    {509, 52,  1, "loss of NAES data"},
+    {509, 53,  1, "loss of AMOL source"},
+    {509, 54,  1, "loss of AMOL data"},
+    {509, 55,  1, "loss of watermark"},
+    {509, 56,  1, "NAES code mismatch"},
+    {509, 57,  1, "AMOL code mismatch"},
+    {509, 58,  1, "watermark code mismatch"},
     {511,  0,  8, "loss of coded audio, pair"},
     {511,  8,  8, "coded audio changed, pair"},
     {513,  0, 16, "loudness over-level, programme"},
     {513, 16, 16, "loudness silence, programme"},
     {515,  0,  1, "link down"},
     {515,  1,  1, "receive link errors"},
+    {519,  0,  6, "time code GPI"},
     {519,  7,  1, "video type mismatch"},
 };
 static constexpr const char* scte104_messages[] = {  // of table 519, from index 8 on
@@ -167,18 +186,21 @@ static std::string meaning(unsigned table, unsigned index) {
     return "";
 }
 
-std::string list_alarms(Peer& peer, const Words&) {
-    std::ostringstream list;
+std::string list_alarms(Peer& peer, const Words& words) {
+    std::string list;
     for (const unsigned table : mv::ALARM_TABLES) {
         const mv::IndexForm& form = mv::snmp_object_info(table)->index;
         const char* const row = std::strstr(form.text, "port") ? "port " : "input ";
         const std::string entries = alarm_table(peer, table);
-        for (unsigned k = 0; k < entries.size(); ++k)
-            if (entries[k])
-                list << row << k / form.sizes[0] + 1 << ", table " << table << ", index " << k % form.sizes[0]
-                     << meaning(table, k % form.sizes[0]) << "\n";
+        for (unsigned k = 0; k < entries.size(); ++k) {
+            if (!entries[k]) continue;
+            std::ostringstream line;
+            line << row << k / form.sizes[0] + 1 << ", table " << table << ", index " << k % form.sizes[0]
+                 << meaning(table, k % form.sizes[0]) << "\n";
+            if (is_asked_for(line.str(), words)) list += line.str();
+        }
     }
-    return list.str();
+    return list;
 }
 
 }  // namespace tools

@@ -275,7 +275,7 @@ static constexpr Command commands[] = {
     {"objects",   "[WORD]",              list_objects, "lists the management objects, or those with WORD in their name"},
     {"get",       "OBJECT [INDEX]...",   get_object, "reads one, by its name or number; indexes count from 0"},
     {"set",       "OBJECT [INDEX]... VALUE", set_object, "sets one"},
-    {"alarms",    "",                    list_alarms, "lists the alarms that stand"},
+    {"alarms",    "[TEXT]",              list_alarms, "lists the alarms that stand, or those with TEXT in their line"},
     {"ls",        "[DIRECTORY]",         ls,       "lists the files on the CompactFlash card"},
     {"get",       "NAME [FILE]",         get,      "fetches one"},
     {"put",       "FILE [NAME]",         put,      "puts one there"},
