@@ -181,7 +181,7 @@ bool LayoutParser::findTypes(u32* type, u32* driver) {
     OpenWindow& desc = window();
     *type = valueOfName(OBJECT_TYPE_NAMES, desc.type);
     *driver = valueOfName(DRIVER_TYPE_NAMES, desc.driver, NO_DRIVER);
-    if (*type < OBJECT_VIDEO || *type > OBJECT_GPO)
+    if (*type < OBJECT_VIDEO || *type >= GraphicsNode::TYPE_UNKNOWN)
         return error("Invalid object type '%s'.\n", desc.type), false;
     if (*desc.driver && *driver == NO_DRIVER) return error("Invalid driver type '%s'.\n", desc.driver), false;
     if (*type != OBJECT_VIDEO) desc.audio = 0;

@@ -26,6 +26,7 @@ struct SurSoundBinding final : Binding<DRIVER_SUR_SOUND, SurSoundSettings> {
             display->setChannelValues(position, sound.level, sound.peak, sound.warn, sound.err);
         };
         if (const u32 stream = settings.dataSrc - DATA_SRC_DOLBY1; stream < std::size(status->dolbyMeters)) {
+            // The status has a stream's channels in the order of the display's positions already.
             for (u32 i = 0; i < display->getChannels(); ++i)
                 show(i, dolbyLevels(status->dolbyMeters[stream], i));
             display->setProgramConfig(status->dolbyProgramConfig[stream], true);
