@@ -57,10 +57,15 @@ void display_set_wall_mode(u32 rate_index) {
 }
 
 static clock_family running_clock = CLOCK_UNSET;
-static struct {
+
+struct output_state {
     u32 raster = RASTERS, rate = FRAME_RATES;  // what it was last set up for
     u32 rotation = 0, format_4k = 0;
-} outputs[MAX_VID_OUTPUTS];
+};
+static output_state* output_state_of(u32 out) {  // null for an output that no card has
+    static output_state states[MAX_VID_OUTPUTS];
+    return out < MAX_VID_OUTPUTS ? &states[out] : nullptr;
+}
 
 static TAVFPLLConfig& pll_of(u32 out) {
     return *fpll_config_for(hw_out_to_bank(out), hw_out_idx_from_out(out));
@@ -68,8 +73,8 @@ static TAVFPLLConfig& pll_of(u32 out) {
 
 // Its display loses the picture meanwhile.
 static void set_up(u32 out) {
-    const u32 raster = outputs[out].raster;
-    const auto& rate = rates[outputs[out].rate];
+    const u32 raster = output_state_of(out)->raster;
+    const auto& rate = rates[output_state_of(out)->rate];
     TAVDP& dp = TAVDP::getInstance(out);
     dp.begin_change();
     output_set_sdi_timing(out, raster, rate.num, rate.den);
@@ -87,8 +92,9 @@ void display_update_all() {
         hw_set_output_raster(out);
         hw_set_output_reg1a(out, true);
         const u32 raster = display_output_standard(out);
-        if (outputs[out].raster == raster && outputs[out].rate == rate) continue;
-        outputs[out].raster = raster, outputs[out].rate = rate;
+        output_state& state = *output_state_of(out);
+        if (state.raster == raster && state.rate == rate) continue;
+        state.raster = raster, state.rate = rate;
         set_up(out);
     }
 }
@@ -97,7 +103,7 @@ void display_update_all() {
 void display_outputs_init() {
     running_clock = CLOCK_UNSET;
     for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
-        outputs[out].raster = RASTERS;
+        output_state_of(out)->raster = RASTERS;
         pll_of(out).init(hw_out_to_bank(out), hw_out_idx_from_out(out));
     }
     display_update_all();
@@ -107,21 +113,22 @@ void display_outputs_init() {
 
 // ---- What is only kept
 
-u32 display_output_rotation(u32 out) { return out < MAX_VID_OUTPUTS ? outputs[out].rotation : 0; }
-u32 display_output_4k_format(u32 out) { return out < MAX_VID_OUTPUTS ? outputs[out].format_4k : 0; }
+u32 display_output_rotation(u32 out) { return output_state_of(out) ? output_state_of(out)->rotation : 0; }
+u32 display_output_4k_format(u32 out) { return output_state_of(out) ? output_state_of(out)->format_4k : 0; }
 
 void display_output_set_rotation(u32 out, u32 degrees) {
     mutex_guard guard(display_mode_lock());
-    if (out < MAX_VID_OUTPUTS && (degrees == 0 || degrees == 90 || degrees == 270))
-        outputs[out].rotation = degrees;
+    output_state* const state = output_state_of(out);
+    if (state && (degrees == 0 || degrees == 90 || degrees == 270)) state->rotation = degrees;
 }
 
 void display_output_set_4k_format(u32 out, u32 format) {
     constexpr u32 FORMATS = 3;
     mutex_guard guard(display_mode_lock());
-    if (out >= MAX_VID_OUTPUTS || format >= FORMATS || format == outputs[out].format_4k) return;
-    outputs[out].format_4k = format;
-    if (outputs[out].raster < RASTERS) set_up(out);
+    output_state* const state = output_state_of(out);
+    if (!state || format >= FORMATS || format == state->format_4k) return;
+    state->format_4k = format;
+    if (state->raster < RASTERS) set_up(out);
 }
 
 }  // namespace mv

@@ -13,7 +13,7 @@ static struct {
 } states[MAX_VID_INPUTS];
 
 void prot_umd_input_states_build() {
-    const u32 count = ms_stream_mgr().activeList() ? visinit_num_inputs() : 0;
+    const u32 count = ms_stream_mgr().anyActive(0) ? visinit_num_inputs() : 0;
     for (u32 n = 0; n < MAX_VID_INPUTS; ++n) {
         visin::VideoInput* const input = n < count ? visin_input_table()->get(n) : nullptr;
         states[n].valid = input;

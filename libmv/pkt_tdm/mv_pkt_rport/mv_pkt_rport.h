@@ -1,4 +1,4 @@
-// A port that plays out a buffer of packets, over the registers of its block. No board has one yet. Its users
+// A port that plays out a buffer of packets, over the registers of its block. This card has none. Its users
 // count addresses in units of 1 << addressShift from addressBase.
 #pragma once
 #include <assert.h>

@@ -1,4 +1,4 @@
-// The registers of an FPGA block that plays out a buffer of packets from memory. No board has one yet; one
+// The registers of an FPGA block that plays out a buffer of packets from memory. This card has none; one
 // that does supplies readReg and writeReg.
 #pragma once
 #include "lib/util/types.h"

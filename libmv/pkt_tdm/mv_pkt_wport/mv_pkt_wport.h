@@ -1,4 +1,4 @@
-// A port that writes packet streams to memory, over the registers of its block. No board has one yet. Its
+// A port that writes packet streams to memory, over the registers of its block. This card has none. Its
 // users count addresses in units of 1 << addressShift from addressBase. What returns an int returns -1 after
 // an error.
 #pragma once

@@ -1,4 +1,4 @@
-// The registers of an FPGA block that writes packet streams to memory. No board has one yet; one that does
+// The registers of an FPGA block that writes packet streams to memory. This card has none; one that does
 // supplies readReg and writeReg. The block is asked for its layout at the first use. A stream that it lacks
 // is reported, nothing is written, and the answer is 0.
 #pragma once
