@@ -5,6 +5,7 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_encoders.h"
 #include "board/fpga/input_signal.h"
+#include "board/fpga/spartan.h"
 #include "layout/layout_mgr.h"
 #include "layout/objects/label_obj.h"
 #include "lib/dp/tav_dp.h"
@@ -74,6 +75,7 @@ TEST_F(ControlledCard, SetsReachLabelsOutputsAndStreams) {
 
         talk({"set", "outputResolution", "1", "1"});
         talk({"set", "outputRefreshRate", "1"});
+        sleep_ms(500);  // for the new clock
         sleep_s(2);
         EXPECT_EQ(wall(1).height, 1080u);
         EXPECT_EQ(output_frame_rate_num(), 50'000u);
@@ -161,6 +163,38 @@ TEST_F(ControlledCard, AlarmsRiseAndFallInTheirTables) {
         sleep_ms(1200);
         EXPECT_FALSE(alarm_table(peer(), 501)[4 * 4] || alarm_table(peer(), 505)[60 * 20 + 21]);
         EXPECT_EQ(alarm_table(peer(), 501)[4 * 6 + 2], 1) << "black, later than the 42 frames of a new card";
+    });
+}
+
+TEST_F(ControlledCard, LocksToAReferenceWhileTheOutputsHaveItsRate) {
+    constexpr u32 FIELDS_OF_50_HZ = 11300;
+    const auto genlock = [] {
+        sleep_ms(500);
+        return talk({"get", "genlockReferencePresent"}) + talk({"get", "genlockReferenceStandard"}) +
+               talk({"get", "genlockLocked"});
+    };
+    start([&] {
+        EXPECT_EQ(genlock(), "0\nUNKNOWN\n0\n");
+        board::connect_reference(1, FIELDS_OF_50_HZ);
+        EXPECT_EQ(genlock(), "1\nPAL\n0\n");
+        talk({"set", "outputRefreshRate", "1"});
+        sleep_ms(500);  // for the new clock
+        EXPECT_EQ(genlock(), "1\nPAL\n1\n");
+        board::connect_reference(1, 0);
+        EXPECT_EQ(genlock(), "0\nUNKNOWN\n0\n");
+    });
+}
+
+TEST_F(ControlledCard, TheStatusThreadReportsALinkAndMovesAStreamToItsPort) {
+    constexpr u32 FIRST_LINKS_FAULTS = 0x20000, PORTS_OF_STREAMS = 55;
+    start([] {
+        EXPECT_EQ(talk({"alarms"}).find("link down"), std::string::npos);
+        board::fpga_registers(0).show(FIRST_LINKS_FAULTS, 2);
+        talk({"set", "inputPortSelect", "3", "2"});
+        sleep_s(4);  // the modules' bytes take most of a pass
+        EXPECT_NE(talk({"alarms"}).find("port 1, table 507, index 0: link down\n"), std::string::npos)
+            << talk({"alarms"});
+        EXPECT_EQ(board::fpga_registers(0).written(PORTS_OF_STREAMS), 1u << 3);
     });
 }
 

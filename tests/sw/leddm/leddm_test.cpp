@@ -5,8 +5,9 @@
 #include "bsp/board_support.h"
 #include "sw/leddm/panel_display.h"
 #include "sw/menus/netcfg.h"
+#include "tests/support/controlled_card.h"
 #include "tests/support/hardware_test.h"
-#include "tests/support/started_card.h"
+#include "tests/support/shown_input.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -109,6 +110,14 @@ TEST_F(StartedCard, KeepsTheAddressThatIsSetAtItsEdgeAndSavedInItsMenu) {
         EXPECT_TRUE(printed("Saving complete.....")) << lines();
     });
     start([] { EXPECT_EQ(passing_text("MV-5"), "MV-5 1.0.0 IP:10.0.2.155"); });
+}
+
+TEST_F(ControlledCard, ShowsTheLayoutThatIsChosenAtItsEdge) {
+    start([] {
+        for (const Button button : {SELECT, UP, UP, SELECT, UP, SELECT}) press(button);  // LOAD 2
+        const Rect middle_of_last_window = {788, 467, 280, 158};
+        EXPECT_TRUE(shows_input(wall(), middle_of_last_window, 3, {0.25, 0.25, 0.5, 0.5, 0.02}));
+    });
 }
 
 class CardEdge : public HardwareTest {

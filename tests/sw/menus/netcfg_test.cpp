@@ -8,6 +8,7 @@
 #include "net/netutil.h"
 #include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
+#include "tests/support/net/net_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 
@@ -122,6 +123,26 @@ TEST_F(NetcfgTest, ComeFromTheInterfaceWhenThereIsOne) {
         EXPECT_EQ(text_of(0), "172.16.0.1");
         const std::string rule = " " + std::string(48, '-') + " \n";
         EXPECT_EQ(lines(), rule + "ENET: 0  MAC: 02:00:00:00:00:ab\n\n" + rule);
+    });
+}
+
+TEST_F(NetTest, ARunningStackTakesTheMenusSettingsWhenTheyAreSaved) {
+    constexpr u32 NEW_ADDRESS = ipv4(10, 0, 2, 16), FAR_AWAY = ipv4(192, 0, 2, 1);
+    run_network([&] {
+        const auto answers = [&](u32 from, u32 to) {
+            const Frames heard = answers_to({echo_request("are you there", from, to).frame()});
+            return !heard.empty() && heard.back().find("are you there") != Frame::npos;
+        };
+        netcfg_show();
+        netcfg_set_ip_octet(3, 16);
+        netcfg_set_gateway_text("10.0.2.2");
+        EXPECT_TRUE(answers(HOST_ADDRESS, CARD_ADDRESS));
+        EXPECT_FALSE(answers(HOST_ADDRESS, NEW_ADDRESS) || answers(FAR_AWAY, CARD_ADDRESS));
+
+        netcfg_save();
+        EXPECT_FALSE(answers(HOST_ADDRESS, CARD_ADDRESS));
+        EXPECT_TRUE(answers(HOST_ADDRESS, NEW_ADDRESS));
+        EXPECT_TRUE(answers(FAR_AWAY, NEW_ADDRESS)) << "through the gateway";
     });
 }
 
