@@ -1,0 +1,148 @@
+#include "fs/sffs/service.h"
+
+#include <utility>
+
+#include "fs/sffs/file_handler.h"
+#include "fs/sffs/log.h"
+#include "zyk/libc/assert.h"
+
+namespace mv {
+
+using namespace sffs;
+
+// ---- Erasing
+
+static bool eraseInProgress;  // started, and not yet checked
+static u32 erasePrimId;
+
+void sffs::resetService() { eraseInProgress = false; }
+
+static void findDeallocPrimBlks() {
+    for (u32 p = 0; p < numPrimaryBlocks; ++p) {
+        checkCounts(p);
+        if (primBlkCount[p].alloc || !primBlkCount[p].dealloc) continue;
+        if (p == fsid()) {
+            relocateFS = true;
+        } else {
+            deallocPrimBlk(p);
+        }
+    }
+}
+
+// A block that the erase has not cleared stays deallocated, and so gets another.
+static void checkErase() {
+    if (eraseRunning() || !std::exchange(eraseInProgress, false)) return;
+    const u32 id = erasePrimId;
+    assert(primBlkState[id] == BLK_DEALLOCATED);
+    if (isErased(id * PRIM_BLK_SIZE, PRIM_BLK_SIZE)) erasePrimBlk(id);
+}
+
+// False when no block waits for one.
+static bool startNextErase() {
+    bool waiting = false;
+    for (u32 p = 0; p < numPrimaryBlocks && !eraseInProgress; ++p) {
+        if (primBlkState[p] != BLK_DEALLOCATED) continue;
+        waiting = true;
+        if (p == fsid()) continue;  // until the log has left it
+        erasePrimId = p;
+        startErase(p * PRIM_BLK_SIZE);
+        eraseInProgress = true;
+    }
+    return waiting || eraseInProgress;
+}
+
+// ---- Choosing a move
+
+namespace {
+
+// The primary blocks that a move may go from or to; NONE where there is no such block.
+struct Candidates {
+    u32 source = NONE;        // of those with live and stale secondaries, the one with the fewest live
+    u32 secondChoice = NONE;  // of the others of these, the same among those that have room
+    u32 fullest = NONE;       // of those with room and nothing stale
+    u32 lightest = NONE;      // of the same, if it holds anything
+    u32 erased = NONE;
+    bool eraseToCome = false;
+
+    static u32 live(u32 p) { return p == NONE ? NONE : primBlkCount[p].alloc; }
+    static u32 fill(u32 p) { return live(p) ? live(p) + firstDataSecBlk(p) : 0; }
+
+    void consider(u32 p) {
+        const blkCount_t& count = primBlkCount[p];
+        if (primBlkState[p] == BLK_DEALLOCATED) {
+            eraseToCome = true;
+        } else if (primBlkState[p] == BLK_ERASED) {
+            erased = p;
+        } else if (count.alloc && count.dealloc) {
+            const u32 other = live(p) < live(source) ? std::exchange(source, p) : p;
+            if (live(other) < live(secondChoice) && primBlkCount[other].erased) secondChoice = other;
+        } else if (!count.dealloc && count.erased) {
+            if (fullest == NONE || fill(p) > fill(fullest)) fullest = p;
+            if (count.alloc && live(p) <= live(lightest)) lightest = p;
+        }
+    }
+};
+
+}  // namespace
+
+static bool getGarbageCollectBlks(u32* from, u32* to) {
+    Candidates c;
+    for (u32 p = 0; p < numPrimaryBlocks; ++p) c.consider(p);
+    *to = c.fullest != NONE ? c.fullest : c.erased;
+    if (*to == NONE && !c.eraseToCome) *to = c.secondChoice;
+    *from = c.source != NONE ? c.source : c.lightest;
+    return *from != NONE && *to != NONE && *from != *to;
+}
+
+// ---- Moving
+
+static fileAllocEntry_t* replaceBlkId(u32 oldId, u32 newId) {
+    for (fileAllocEntry_t& entry : FATTable) {
+        for (u32 i = 0; i < entry.num; ++i) {
+            if (entry.blkId[i] != oldId) continue;
+            entry.blkId[i] = newId;
+            return &entry;
+        }
+    }
+    return nullptr;
+}
+
+static void updateFATEntry(u32 oldId, u32 newId) {
+    fileAllocEntry_t* const pFATEntry = replaceBlkId(oldId, newId);
+    assert(pFATEntry != NULL);
+    const u32 oldRecord = pFATEntry->recordOffset;
+    if (oldRecord == NONE || isFSOverflow(FATRecordSize(pFATEntry->num))) return;
+    fileSysLastAddr = writeFATEntry(*pFATEntry, fileSysLastAddr, idOf(*pFATEntry));
+    if (!fileSysOverflow) markDeleted(oldRecord, ALLOCATION);
+}
+
+static bool copySecBlk(u32 oldId, u32 newId) {
+    static u8 bytes[SEC_BLK_SIZE];
+    const ErasePause pause;
+    cachedRead(addressOf(oldId), bytes, sizeof bytes);
+    return programErased(addressOf(newId), bytes, sizeof bytes);
+}
+
+static void moveSecBlk(u32 from, u32 to) {
+    u32 oldId = 0, newId = 0;
+    const int ret =
+        findFirstSecBlock(&newId, to, BLK_ERASED) | findFirstSecBlock(&oldId, from, BLK_ALLOCATED);
+    assert(ret == 0);
+    allocSecBlk(newId);
+    if (!copySecBlk(oldId, newId)) return deallocSecBlk(newId);
+    deallocSecBlk(oldId);
+    updateFATEntry(oldId, newId);
+}
+
+// The new log comes before the erase: the old one may still name blocks that have been given up since.
+int FileHandler::service() {
+    const StoreGuard guard;
+    findDeallocPrimBlks();
+    checkErase();
+    if ((fileSysOverflow || relocateFS) && isFSErased(1 - fsid())) copyFS();
+    const bool erasing = startNextErase();
+    if (u32 from, to; getGarbageCollectBlks(&from, &to)) moveSecBlk(from, to);
+    return erasing ? 0 : 1;
+}
+
+}  // namespace mv

@@ -1,0 +1,90 @@
+#include "tests/fs/sffs/store_test.h"
+
+namespace mv {
+namespace {
+
+struct StoreService : StoreTest {
+    StoreService() { put(0, header()); }
+};
+
+TEST_F(StoreService, GathersLiveBlocksInTheFullestCleanPrimaryAndErasesUntilItWorks) {
+    with_store([] {
+        FileHandler filler;
+        ASSERT_EQ(filler.create("filler", 127 * SECONDARY), 0);
+        store("first", pattern(SECONDARY, 1));
+        store("stale", pattern(127 * SECONDARY, 2));
+        store("live", pattern(SECONDARY, 3));
+        store("fullest", pattern(70 * SECONDARY, 4));
+        filler.close();
+        FileHandler::remove("stale");
+        ASSERT_EQ(blocks_of("live"), std::vector{0x7F02u});
+
+        EXPECT_EQ(FileHandler::service(), 1);
+        EXPECT_EQ(blocks_of("live"), std::vector{0x4603u});
+        fail_steps(0, 0);
+        EXPECT_EQ(FileHandler::service(), 0);
+        EXPECT_EQ(blocks_of("first"), std::vector{0x4703u})
+            << "with nothing stale left, the lightest is emptied";
+        EXPECT_EQ(FileHandler::service(), 0);
+        EXPECT_EQ(sffs::primBlkState[2], sffs::BLK_DEALLOCATED);
+        settle();
+        expect_nothing_lost();
+    });
+    EXPECT_TRUE(image(PRIMARY, 2 * PRIMARY) == Bytes(2 * PRIMARY, '\xFF'));
+    with_store(
+        [] { EXPECT_TRUE(load("live") + load("first") == pattern(SECONDARY, 3) + pattern(SECONDARY, 1)); });
+}
+
+TEST_F(StoreService, MovesTheBlocksOfOpenFilesAndLeavesUnfinishedOnesOutOfANewLog) {
+    const Bytes data = pattern(2 * SECONDARY, 1);
+    const auto story = [&](bool finish) {
+        FileHandler fresh, replacing, reader;
+        char read[9] = {};
+        store("old", "contents");
+        store("read", "the rest");
+        store("stale", "12345678");
+        FileHandler::remove("stale");
+        reader.open("read");
+        reader.readWrite(read, 1, 4, true);
+        fresh.create("fresh", 2 * SECONDARY);
+        replacing.create("old", 8);
+        write(fresh, data.substr(0, 100));
+        const u32 log = sffs::fsid();
+        settle();
+        ASSERT_NE(sffs::fsid(), log);
+        reader.readWrite(read + 4, 1, 4, true);
+        EXPECT_STREQ(read, "the rest");
+        if (!finish) return;
+        write(fresh, data.substr(100));
+        write(replacing, "replaced");
+        EXPECT_EQ(fresh.close() + replacing.close(), 0);
+    };
+    with_store([&] { story(false); });
+    with_store([] { EXPECT_EQ(files(), (Files{{"old", "contents"}, {"read", "the rest"}})); });
+    std::memset(region(), 0xFF, SIZE);
+    put(0, header());
+    with_store([&] { story(true); });
+    with_store([&] {
+        EXPECT_TRUE(files() == (Files{{"old", "replaced"}, {"read", "the rest"}, {"fresh", data}}));
+    });
+}
+
+TEST_F(StoreService, ChangesWaitInMemoryWhileTheLogIsFull) {
+    with_store([] { store("a", "contents"); });
+    fill_log(0);
+    const auto change = [] {
+        EXPECT_EQ(store("a", "replaced"), 0);
+        EXPECT_EQ(FileHandler::link("b", "a"), 0);
+    };
+    with_store(change);
+    with_store([&] {
+        EXPECT_EQ(files(), (Files{{"a", "contents"}}));
+        change();
+        FileHandler::service();
+    });
+    EXPECT_EQ(image(0, 8) + image(PRIMARY, 16), words({0, 0}) + header());
+    with_store([] { EXPECT_EQ(files(), (Files{{"a", "replaced"}, {"b", "replaced"}})); });
+}
+
+}  // namespace
+}  // namespace mv
