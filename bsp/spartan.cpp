@@ -9,7 +9,7 @@ namespace mv {
 
 // Chip select 4 of the local bus
 enum : u32 { BASE_REGISTER = 0xE0005020, OPTION_REGISTER = 0xE0005024 };
-enum : u32 { PORT_32_BITS_VALID = 0x1801, OPTIONS = 0xFFFFEEF2, WINDOW_BYTES = 0x8000 };
+enum : u32 { PORT_32_BITS_VALID = 0x1801, OPTIONS = 0xFFFFEEF2, WINDOW_BYTES = 4 * SPARTAN_WORDS };
 
 static u32 words;
 

@@ -7,6 +7,8 @@ namespace mv {
 
 struct space_t;
 
+constexpr u32 SPARTAN_WORDS = 0x2000;
+
 void spartan_map(space_t* space);
 u32 spartan_read(u32 word);
 void spartan_write(u32 word, u32 value);

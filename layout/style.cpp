@@ -26,7 +26,6 @@ struct KeyRow {
 constexpr const char* SHAPE_NAMES[] = {"flat", "angle", "bevel", "curve"};
 constexpr const char* ELEVATION_NAMES[] = {"none", "sunken", "raised"};
 constexpr const char* VIDLOSS_NAMES[] = {"none", "colour", "image"};
-constexpr const char* BLINK_NAMES[] = {"none", "on_off", "throb"};
 constexpr const char* LVLBAR_NAMES[] = {"contiguous", "segmented"};
 
 // By style_key_t.

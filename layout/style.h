@@ -77,6 +77,8 @@ enum alarm_level_t : u32 { LEVEL_NORMAL, LEVEL_MINOR, LEVEL_MAJOR, LEVEL_CRITICA
 constexpr const char* ALARM_LEVEL_NAMES[] = {"", "minor", "major", "critical"};
 
 enum : u32 { BLINK_NONE, BLINK_ON_OFF, BLINK_THROB };
+constexpr const char* BLINK_NAMES[] = {"none", "on_off", "throb"};
+constexpr const char* blinkTypeName(u32 type) { return BLINK_NAMES[type <= BLINK_THROB ? type : BLINK_NONE]; }
 enum : u32 { VIDLOSS_NONE, VIDLOSS_COLOUR, VIDLOSS_IMAGE };
 enum : u32 { LVLBAR_CONTIGUOUS, LVLBAR_SEGMENTED };
 constexpr const char* CLOCK_FACE_NAMES[] = {"face_1", "face_2"};

@@ -9,7 +9,6 @@ namespace mv {
 
 // ---- The windows
 
-constexpr u32 WINDOW_REGISTERS = 0x40000;
 enum : u32 { REGISTER_BAR = 0x10, BUFFER_BAR = 0x18 };
 
 struct fpga_windows {

@@ -18,6 +18,7 @@ enum : u32 {
     MAX_J2K_ENCODERS = 2,
 };
 
+constexpr u32 WINDOW_REGISTERS = 0x40000;  // of a bank
 struct hw_reg {
     u32 bank, index;
 };

@@ -8,6 +8,8 @@ namespace mv {
 
 class DS100DF410Dev {
   public:
+    enum : u32 { RETIMERS = 2, CHANNELS = 4 };
+
     // The byte read or 0, else a negative code of hw_i2c_read.
     int read(u32 retimer, u32 reg);
     int write(u32 retimer, u32 reg, u32 value);
@@ -37,7 +39,6 @@ class DS100DF410Dev {
     void getChannelStatus(u32 retimer, u32 channel, u8 (&flags)[7]);
 
   private:
-    enum : u32 { RETIMERS = 2, CHANNELS = 4 };
     struct latch {
         u8 status;  // register 2
         bool lock_lost, signal_lost;

@@ -15,6 +15,9 @@ static void insert_fibre(PluggableModule& m) {
     m.a0.bytes[2] = 7;  // LC connector
     std::memcpy(m.a0.bytes + 20, "MULTIVIEWER     ", 16);
     std::memcpy(m.a0.bytes + 40, "SFP-10G-SR      ", 16);
+    m.a2.bytes[96] = 35;          // degrees
+    m.a2.bytes[98] = 33000 >> 8;  // supply in 0.1 mV
+    m.a2.bytes[99] = 33000 & 0xFF;
     m.a2.bytes[104] = 5000 >> 8;  // received power in 0.1 uW
     m.a2.bytes[105] = 5000 & 0xFF;
 }

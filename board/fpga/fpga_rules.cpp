@@ -34,7 +34,10 @@ void fpga_health(RuleRegisters& bank) {
         {17, ALIGNED},             // registers,
         {38, ALIGNED},             // transport streams,
         {225, ALIGNED},            // audio
+        {15, 0},                   // no arbiter has overflowed
     });
+    // The counters of the four memories: free cycles, then requests and transfers to write and to read.
+    bank.add({{0x12, 250'000'000}, {0x13, 0}, {0x14, 0}, {0x15, 0}, {0x16, 0}}, 4, 5);
 }
 
 // Writing the sixth register of a data port clears what its first and second count.
@@ -55,6 +58,7 @@ void fpga_data_ports(RuleRegisters& bank) {
             {0x20007, 0},  // errors of the stream that was asked for, and not busy
         },
         MOST_DATA_PORTS, 0x800);
+    for (uint32_t rate = 0x200C7; rate <= 0x200D2; ++rate) bank.add({{rate, 0}}, MOST_DATA_PORTS, 0x800);
 }
 
 }  // namespace board

@@ -272,6 +272,7 @@ static void run(const start_step (&steps)[N]) {
 // ---- Safe mode
 
 static bool safe_mode;
+bool in_safe_mode() { return safe_mode; }
 
 u32 check_dip_nv_erase() {
     static constexpr struct {

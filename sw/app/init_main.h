@@ -9,5 +9,6 @@ extern u32 nv_reset_requested;  // before init_main: erase the settings first
 
 u32 init_main(void* arg);
 u32 check_dip_nv_erase();  // prints and returns the DIP switches, with a warning when they ask for an erase
+bool in_safe_mode();
 
 }  // namespace mv

@@ -2,11 +2,11 @@
 
 #include "lib/util/format.h"
 #include "sw/cardinfo.h"
+#include "sw/menus/engineering/engineering_menu.h"
 #include "zyk/kthread.h"
 
 namespace mv {
 
-static constexpr MenuItem engineering_menu = {.label = "Engineering/Debug"};
 static constexpr MenuItem main_menu = {
     .label = "Main Menu", .children = {&network_menu, &display_menu, &umd_menu, &engineering_menu}};
 

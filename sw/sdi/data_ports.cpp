@@ -16,10 +16,6 @@ enum port_register : u32 {
     CLEAR_ERRORS = 6,
     RTP_ERRORS = 7,
     RTP_COMMAND = 9,
-    TOTAL_TX_RATE = 0xc7,
-    TOTAL_RX_RATE = 0xc8,
-    STREAM_TX_RATE = 0xc9,
-    STREAM_RX_RATE = 0xcd,
 };
 
 static bool exists(u32 data_port) {

@@ -6,6 +6,9 @@
 
 namespace mv {
 
+// A port's counters of bytes a second. Those of its four and six streams follow each other.
+enum : u32 { TOTAL_TX_RATE = 0xc7, TOTAL_RX_RATE = 0xc8, STREAM_TX_RATE = 0xc9, STREAM_RX_RATE = 0xcd };
+
 // ---- The link of a port
 bool hw_is_xge_link_up(u32 port);
 u32 hw_get_rx_link_errors(u32 port);

@@ -3,7 +3,9 @@
 #include <cstring>
 
 #include "lib/util/number.h"
+#include "libvisout/scene/layout_calls.h"
 #include "sw/card_status.h"
+#include "sw/cardinfo.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -41,6 +43,18 @@ bool parse_number_text(const char* text, u64* number) {
         *number = *number * base + digit;
     }
     return true;
+}
+
+bool prompt_output(u32* output) {
+    *output = prompt_decimal("Which Output (starting from 1) ? > ", 3) - 1;
+    if (*output < cardinfo_num_video_outputs()) return true;
+    puts("Output out of range ...");
+    return false;
+}
+
+u32 prompt_display(const char* name) {
+    kprintf("%s (1..%d) > ", name, MAX_DISPLAYS);
+    return menu_prompt_uint(nullptr) - 1;
 }
 
 bool prompt_port(u32 ports, bool offer_all, PortSides* sides) {

@@ -1,6 +1,7 @@
 // What several of the engineers' actions ask for. A prompt that refuses its answer has said so on the
 // console, and returns false.
 #pragma once
+#include "sw/app/init_main.h"
 #include "sw/menus/menu.h"
 
 namespace mv {
@@ -14,12 +15,29 @@ s32 run(const MenuItem*) {
         return function(), 0;
 }
 
+// The same for what needs the FPGAs, the inputs or the layouts: safe mode has started none of them.
+template <auto function>
+s32 run_unless_safe(const MenuItem* self) {
+    return in_safe_mode() ? menu_refuse("Not available in safe mode") : run<function>(self);
+}
+
+// A sub-menu that lists these items, which must be static.
+template <u32 N>
+consteval MenuItem menu_of(MenuItem menu, const MenuItem (&items)[N]) {
+    for (u32 i = 0; i < N; ++i) menu.children[i] = &items[i];
+    return menu;
+}
+
 // ---- Numbers of a few characters; the rest of the line is not taken. Without a digit they are 0.
 u32 prompt_decimal(const char* prompt, u32 characters);  // no text with null; -1 reads as the largest
 constexpr u32 ALL = 0xFFFFFFFE;
 u32 prompt_decimal_or_all(const char* prompt, u32 characters);
 // Decimal, or hexadecimal after "0x". A number beyond 64 bits is refused too, in silence.
 bool parse_number_text(const char* text, u64* number);
+
+// ---- These count from 1 on the console and from 0 here.
+bool prompt_output(u32* output);
+u32 prompt_display(const char* name = "Display");  // whatever was typed
 
 // ---- Data ports. A side is numbered 2 * (port - 1) for A, and one more for B.
 struct PortSides {
