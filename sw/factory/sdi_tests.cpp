@@ -30,7 +30,7 @@ enum : u32 {
 
 static void refuse() { puts("Invalid parameters"); }
 
-// A reset register has a bit for each of `ports`, and after them one that is released later.
+// A reset register has a bit for each port, then a second one for each, which is released later.
 static u64 reset_bit(u32 port) { return u64(1) << port; }
 
 // ---- Inputs
