@@ -23,7 +23,9 @@ void frame_with_72_streams(benchmark::State& state, bool all_change) {
         }
         wall.frames(1);
     }
-    wall.frames(30);  // a stream that has just changed takes some frames to fill its pages
+    // A change of size deals the pipelines out anew in up to three frames. In each of them a window may show
+    // the stream that has taken its old pipeline.
+    wall.frames(5);
     for (const auto& window : wall.all()) {
         if (wall.source(window).input != window.input) state.SkipWithError("a window lacks its picture");
     }

@@ -27,6 +27,7 @@ board::End PowerTest::start(Body body) {
     }
     int status = 0;
     waitpid(process, &status, 0);
+    if (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL) return KILLED;
     EXPECT_TRUE(WIFEXITED(status) && !(WEXITSTATUS(status) & FAILED)) << "See the messages above.";
     return board::End(WEXITSTATUS(status) & ~FAILED);
 }

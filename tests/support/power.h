@@ -15,6 +15,7 @@ class PowerTest : public CardTest {
     ~PowerTest() override;
     // Failures in the body are this test's. The console of that start is lost, unless it tells of a panic.
     board::End start(Body body);
+    static constexpr auto KILLED = board::End(-1);  // how a start ends whose process got SIGKILL
 };
 
 }  // namespace mv

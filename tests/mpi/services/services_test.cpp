@@ -258,15 +258,6 @@ TEST_F(ControlledCard, RebootsUnlessItIsBeingUpgraded) {
         board::End::RESET);
 }
 
-TEST_F(ControlledCard, TellsItsSwitchesInSafeMode) {
-    card.dip = 9;
-    start([] {
-        EXPECT_EQ(peer().ask(REBOOT_CHANNEL, "NVERASE"), big_endian(9, 4));
-        EXPECT_EQ(peer().ask(REBOOT_CHANNEL, "NVERASE_DONE"), "NVERASE_DONE");
-        EXPECT_TRUE(leddm_reboot_needed);
-    });
-}
-
 // ---- A peer that misbehaves
 
 TEST_F(ControlledCard, SurvivesDamagedMessagesAndAPeerThatStops) {

@@ -1,0 +1,82 @@
+// The loader and the runtime as ./run starts them, on a new card: 36 inputs and, unless it is bare, four
+// walls. "core" is the share of a host core, taken as what a longer run costs more than a shorter one.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <filesystem>
+
+#include "bench/children.h"
+#include "board/host/card_folder.h"
+#include "tests/support/host.h"
+
+namespace mv {
+namespace {
+
+struct NewCard {
+    NewCard() { board::card_folder_make(folder); }
+    ~NewCard() { std::filesystem::remove_all(folder); }
+    std::string command(const char* program, const std::string& options) const {
+        return build_path(program) + " --card " + folder + " " + options;
+    }
+    double cost_of(int card_seconds, const std::string& options) const {
+        const double before = children_seconds();
+        host(command("loader", options + " --seconds " + std::to_string(card_seconds) + "; [ $? = 1 ]"));
+        return children_seconds() - before;
+    }
+    double cost_of_a_second(int from, int to, const std::string& options) const {
+        return (cost_of(to, options) - cost_of(from, options)) / (to - from);
+    }
+    const std::string folder = new_folder();
+};
+
+// What the loader adds is the difference between the two, taken behind the pools, which `card` has to make
+// itself.
+void fast_start(benchmark::State& state, const char* program) {
+    const NewCard card;
+    for (auto _ : state) host(card.command(program, "--bare --fast --stop-at ' Date: '"));
+}
+BENCHMARK_CAPTURE(fast_start, card, "card")->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(fast_start, loader, "loader")->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// Until ./look has brought the first picture with the wall that is sent last, and its red tally.
+void fast_start_to_four_walls(benchmark::State& state) {
+    const NewCard card;
+    const std::string picture = card.folder + "/wall.png", pid = card.folder + "/pid";
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        host(card.command("loader", "--fast >/dev/null 2>&1 </dev/null & echo $! >" + pid));
+        std::chrono::duration<double> taken;
+        for (int no_wall = 1; no_wall;) {
+            host(build_path("look") + " " + card.folder + " 4 " + picture, "", &no_wall);
+            taken = std::chrono::steady_clock::now() - start;
+            if (!no_wall)
+                host("pngtopnm " + picture + " | ppmhist | grep -E '^ *255 +32 +40\\b'", "", &no_wall);
+            if (taken.count() > 30) no_wall = 0, state.SkipWithError("there is no wall");
+        }
+        state.SetIterationTime(taken.count());
+        host("kill $(cat " + pid + "); sleep 0.2");
+    }
+}
+BENCHMARK(fast_start_to_four_walls)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+
+void loader_at_its_prompt(benchmark::State& state) {
+    const NewCard card;
+    for (auto _ : state) state.counters["core"] = card.cost_of_a_second(1, 6, "--prompt");
+}
+BENCHMARK(loader_at_its_prompt)->Iterations(1)->Unit(benchmark::kSecond);
+
+void four_walls_paced(benchmark::State& state) {
+    const NewCard card;
+    for (auto _ : state) state.counters["core"] = card.cost_of_a_second(15, 35, "");
+}
+BENCHMARK(four_walls_paced)->Iterations(1)->Unit(benchmark::kSecond);
+
+void four_walls_fast(benchmark::State& state) {
+    const NewCard card;
+    for (auto _ : state) state.counters["times_the_card"] = 1 / card.cost_of_a_second(20, 200, "--fast");
+    state.counters["resident_MB"] = children_peak_megabytes();
+}
+BENCHMARK(four_walls_fast)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace
+}  // namespace mv
