@@ -136,6 +136,7 @@ u32 ObjectRegistry::listIds(u32 display, u32 maximum, u32* ids) {
 }
 
 u32 ObjectRegistry::typeCapacity(u32 type) { return factoryOf(type) ? factoryOf(type)->capacity() : 0; }
+u32 ObjectRegistry::typeInUse(u32 type) { return factoryOf(type) ? factoryOf(type)->inUse() : 0; }
 s32 ObjectRegistry::nameChecksum(const char* name) { return 1 + str_sum(name); }
 
 // ---- Roots and cursors

@@ -23,6 +23,7 @@ struct ObjectRegistry {
     static GraphicsNode* find(u32 display, u32 id);
     static u32 listIds(u32 display, u32 maximum, u32* ids);
     static u32 typeCapacity(u32 type);  // 0: it has no pool
+    static u32 typeInUse(u32 type);
 
     // One for each display, then null.
     static Background* allocBackground();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <stdexcept>
 
 namespace tools {
 
@@ -40,7 +39,7 @@ constexpr unsigned PATIENCE_MS = 5000;
 
 Peer::Peer(board::CoreLink& link, std::function<void()> pause) : _link(link), _pause(std::move(pause)) {
     if (!wait_for(PATIENCE_MS, [this] { return read(CONTROL_AREA + INITED) == 1; }))
-        throw std::runtime_error("The firmware has not set the shared memory up.");
+        throw LinkError("The firmware has not set the shared memory up.");
 }
 
 template <class Condition>
@@ -59,7 +58,7 @@ bool Peer::wait_for(unsigned patience_ms, Condition condition) {
 uint8_t* Peer::at(uint32_t address, uint32_t bytes) {
     const uint32_t offset = address - board::CoreLink::ADDRESS;
     if (offset > board::CoreLink::BYTES || bytes > board::CoreLink::BYTES - offset)
-        throw std::runtime_error("The shared memory names an address outside of itself.");
+        throw LinkError("The shared memory names an address outside of itself.");
     return _link.memory() + offset;
 }
 uint32_t Peer::read(uint32_t address) {
@@ -78,7 +77,7 @@ class Peer::Lock {
             return __atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
         };
         if (!peer.wait_for(PATIENCE_MS, take))
-            throw std::runtime_error("The firmware holds lock word " + std::to_string(number) + ".");
+            throw LinkError("The firmware holds lock word " + std::to_string(number) + ".");
     }
     ~Lock() { __atomic_store_n(_word, 0, __ATOMIC_RELEASE); }
 
@@ -127,7 +126,7 @@ const Peer::Region& Peer::open(const std::string& name) {
         return false;
     };
     if (!_opened.contains(name) && !wait_for(PATIENCE_MS, look))
-        throw std::runtime_error("The firmware has no region " + name + ".");
+        throw LinkError("The firmware has no region " + name + ".");
     return _opened.at(name);
 }
 
@@ -152,7 +151,7 @@ void Peer::wait_until_read(unsigned channel) {
     const auto is_read = [&] {
         return !(_link.message_status() >> TO_FIRMWARE & 1) && !(read(written_by) & OWN);
     };
-    if (!wait_for(PATIENCE_MS, is_read)) throw std::runtime_error("The firmware does not read its messages.");
+    if (!wait_for(PATIENCE_MS, is_read)) throw LinkError("The firmware does not read its messages.");
 }
 
 void Peer::send(unsigned channel, std::string_view message) {
@@ -167,6 +166,8 @@ void Peer::send(unsigned channel, std::string_view message) {
         write(to.entry + OFFSET, 0);
         write(to.entry + WRITTEN_BY, read(to.entry + WRITTEN_BY) | OWN);
     }
+    // Another channel's message may have been announced while this one waited for its lock.
+    wait_for(PATIENCE_MS, [this] { return !(_link.message_status() >> TO_FIRMWARE & 1); });
     _link.message_write(TO_FIRMWARE, to.handle);
 }
 
@@ -176,7 +177,7 @@ void Peer::take_message() {
     const std::string name = region(read(CONTROL_AREA + REGION_TABLE) + handle * ENTRY_BYTES).name;
     unsigned channel = 0;
     if (name != "mpi_default_channel_down" && std::sscanf(name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
-        throw std::runtime_error("The firmware announces a message in \"" + name + "\".");
+        throw LinkError("The firmware announces a message in \"" + name + "\".");
 
     const Region& from = open(name);
     const Lock lock(*this, CHANNEL_LOCK + channel);
@@ -203,7 +204,7 @@ std::optional<std::string> Peer::receive(unsigned channel, unsigned patience_ms)
 std::string Peer::ask(unsigned channel, std::string_view message) {
     send(channel, message);
     if (auto answer = receive(channel, PATIENCE_MS)) return *std::move(answer);
-    throw std::runtime_error("The firmware does not answer on channel " + std::to_string(channel) + ".");
+    throw LinkError("The firmware does not answer on channel " + std::to_string(channel) + ".");
 }
 
 // ---- Chunks: type, flags, the number of bytes (16 bits), the bytes
@@ -237,7 +238,7 @@ std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& 
     for (bool first = true;; answer = ask(channel, acknowledgement)) {
         if (answer.size() < HEADER ||
             answer.size() - HEADER != size_t(uint8_t(answer[2]) << 8 | uint8_t(answer[3])))
-            throw std::runtime_error("The firmware's answer is not as long as it says.");
+            throw LinkError("The firmware's answer is not as long as it says.");
         if (first) messages.back().type = uint8_t(answer[0]);
         messages.back().data += answer.substr(HEADER);
         const uint8_t flags = uint8_t(answer[1]);

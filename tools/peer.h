@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,10 @@ enum : unsigned {
     RPC_CHANNEL = 5,
     TRAP_CHANNEL = 7,
     THUMBNAIL_CHANNEL = 8
+};
+
+struct LinkError : std::runtime_error {  // the firmware is silent, or breaks the link's rules
+    using runtime_error::runtime_error;
 };
 
 class Peer {

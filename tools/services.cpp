@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "lib/util/sha256.h"
+
 namespace tools {
 
 using namespace std::string_literals;
@@ -56,7 +58,6 @@ std::string rpc_result(Peer& peer, const std::string& method, const std::string&
 
 // ---- Protocol packets
 
-enum : uint8_t { UMD_PACKET, FILE_PACKET };
 enum : uint8_t { OPEN_DIR, CLOSE_DIR, READ_DIR, OPEN, CLOSE, DELETE, READ, SIZE, WRITE, SITE };
 
 PacketReply packet(Peer& peer, uint8_t type, uint8_t argument, const std::string& data) {
@@ -131,6 +132,28 @@ std::string site_command(Peer& peer, const std::string& command, const std::stri
     std::string data = command;
     data.resize(32);
     return packet(peer, FILE_PACKET, SITE, data + parameter + '\0').data.c_str();
+}
+
+std::string sha256(const std::string& content) {
+    mv::sha256_ctx context;
+    uint8_t digest[32];
+    mv::sha256_init(&context);
+    mv::sha256_update(&context, content.data(), uint32_t(content.size()));
+    mv::sha256_final(&context, digest);
+    char text[2 * sizeof digest + 1];
+    for (size_t i = 0; i < sizeof digest; ++i) std::snprintf(text + 2 * i, 3, "%02x", digest[i]);
+    return text;
+}
+
+std::string slot_file(const std::string& slot) { return slot + (slot.starts_with("font") ? ".knt" : ".bmp"); }
+
+std::string slot_load(Peer& peer, const std::string& slot, const std::string& content) {
+    const std::string digest = sha256(content);
+    file_write(peer, slot_file(slot), content);
+    file_write(peer, slot + ".sha256", digest + "\n");
+    if (const std::string reply = site_command(peer, "reload", slot); !reply.starts_with("Reloaded"))
+        throw std::runtime_error(reply);
+    return digest;
 }
 
 // ---- Thumbnails

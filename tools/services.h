@@ -21,6 +21,7 @@ void rpc_check(const std::string& reply);
 std::string rpc_result(Peer& peer, const std::string& method, const std::string& params = "{}");
 
 // ---- Protocol packets
+enum : uint8_t { UMD_PACKET, FILE_PACKET, TIMER_PACKET };
 struct PacketReply {
     uint8_t status;
     std::string data;
@@ -35,6 +36,11 @@ std::string file_read(Peer& peer, const std::string& name);
 void file_write(Peer& peer, const std::string& name, const std::string& content);
 bool file_remove(Peer& peer, const std::string& name);
 std::string site_command(Peer& peer, const std::string& command, const std::string& parameter = "");
+
+// ---- Fonts and pictures, in slots such as "font_1". A font is read only after `slot_load` has returned.
+std::string sha256(const std::string& content);
+std::string slot_file(const std::string& slot);
+std::string slot_load(Peer& peer, const std::string& slot, const std::string& content);  // returns the digest
 
 // ---- Thumbnails: a BMP file as it arrives, with red and blue swapped. Inputs count from 0.
 std::string thumbnail(Peer& peer, uint32_t input, uint32_t width, uint32_t height);

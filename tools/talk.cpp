@@ -10,7 +10,6 @@
 #include <fstream>
 #include <sstream>
 
-#include "lib/util/sha256.h"
 #include "tools/agent.h"
 #include "tools/services.h"
 
@@ -198,35 +197,19 @@ static std::string rm(Peer& peer, const Words& w) {
     return "";
 }
 
-static std::string sha256(const std::string& content) {
-    mv::sha256_ctx context;
-    uint8_t digest[32];
-    mv::sha256_init(&context);
-    mv::sha256_update(&context, content.data(), uint32_t(content.size()));
-    mv::sha256_final(&context, digest);
-    std::string text;
-    for (const uint8_t byte : digest) text += formatted("%02x", byte);
-    return text;
-}
-
 static std::string load(Peer& peer, const Words& w) {
     static constexpr struct {
-        const char *name, *ending, *listing;
+        const char *name, *listing;
         unsigned slots;
-    } kinds[] = {{"font_", ".knt", "get.fonts", 12},
-                 {"background_", ".bmp", "get.backgrounds", 8},
-                 {"image_", ".bmp", "get.images", 8},
-                 {"video_loss_", ".bmp", "get.video.loss.images", 8}};
+    } kinds[] = {{"font_", "get.fonts", 12},
+                 {"background_", "get.backgrounds", 8},
+                 {"image_", "get.images", 8},
+                 {"video_loss_", "get.video.loss.images", 8}};
     const size_t digits = w[1].rfind('_') + 1;
     const auto& kind = choose(kinds, w[1].substr(0, digits ? digits : w[1].size()));
     const unsigned slot = number(w[1].substr(digits));
     if (slot < 1 || slot > kind.slots) refuse(formatted("There are %s1 to %u.", kind.name, kind.slots));
-    const std::string content = read_file(w[2]), digest = sha256(content),
-                      name = kind.name + std::to_string(slot);
-    file_write(peer, name + kind.ending, content);
-    file_write(peer, name + ".sha256", digest + "\n");
-    if (const std::string reply = site_command(peer, "reload", name); !reply.starts_with("Reloaded"))
-        refuse(reply);
+    const std::string digest = slot_load(peer, kind.name + std::to_string(slot), read_file(w[2]));
     const std::string listed = formatted(R"({"slot":%u,"checksum":"%s"})", slot, digest.c_str());
     wait_until(peer, "The card does not take that file.",
                [&] { return rpc_result(peer, kind.listing).find(listed) != std::string::npos; });

@@ -21,6 +21,8 @@ static constexpr struct {
     {DATE, &std::tm::tm_mday, 0},   {MONTH, &std::tm::tm_mon, -1},  {YEAR, &std::tm::tm_year, 100},
 };
 
+bool rtc_ignores_host = false;
+
 class Rtc : public Device {
   public:
     Rtc() {
@@ -49,7 +51,7 @@ class Rtc : public Device {
   private:
     static std::string file() {
         const std::string& folder = card_options().folder;
-        return folder.empty() ? "" : folder + "/clock";
+        return folder.empty() || rtc_ignores_host ? "" : folder + "/clock";
     }
     void keep() const {
         if (!file().empty()) std::ofstream(file()) << _ahead << ' ' << int(_bytes[CENTURY]) << '\n';

@@ -6,5 +6,6 @@
 namespace board {
 
 Device& rtc();
+extern bool rtc_ignores_host;  // set before the start: it shows the same time in each run, and keeps nothing
 
 }  // namespace board

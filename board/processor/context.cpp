@@ -139,6 +139,18 @@ static bool on_stack(uintptr_t low, uintptr_t size, uintptr_t frame) {
 
 }  // namespace door
 
+static door::context visitor;  // the firmware's own record of the running context stays as it is
+
+void board::context_visit(door::context* guest) {
+    door::context* const interrupted = door::running;
+    visitor = *interrupted;
+    door::running = &visitor;
+    door::context_switch(guest);
+    door::running = interrupted;
+}
+
+void board::context_leave() { door::context_switch(&visitor); }
+
 bool board::stack_has_room(uintptr_t pointer) {
     constexpr uintptr_t REPORT = 0x4000;
     return door::on_stack(door::running->stack_low + REPORT, door::running->stack_size - REPORT, pointer);

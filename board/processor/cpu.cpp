@@ -74,6 +74,14 @@ void cpu_external_interrupt(bool pending) {
 static void (*before_idle)();
 void cpu_before_idle(void (*look)()) { before_idle = look; }
 
+static uint64_t (*computing_time)();
+void cpu_on_interrupts_on(uint64_t (*delay)()) { computing_time = delay; }
+
+[[gnu::noinline]] static void compute() {
+    constexpr uint64_t STEP = 50 * TICKS_PER_US;  // an interrupt waits no longer
+    for (uint64_t steps = computing_time() / STEP; steps > 0; --steps) cpu_pass(STEP);
+}
+
 // The decrementer asks for an exception one tick after it has counted down to 0.
 static uint64_t decrementer_zero = 0;
 static void decrementer_passed();
@@ -118,6 +126,7 @@ uint32_t system_call(uint32_t number) {
 void msr_write(uint32_t value) {
     msr = value;
     cpu_take_interrupts();
+    if (computing_time && value & MSR_EE) compute();
 }
 
 uint32_t spr_read(uint32_t number) {

@@ -1,6 +1,7 @@
 // All objects of one type, built at the program's start. They are handed out lowest first, as their last user
 // left them. The owner locks.
 #pragma once
+#include <algorithm>
 #include <utility>
 
 #include "libvisout/scene/graphics_node.h"
@@ -11,6 +12,7 @@ class ObjectFactory {
   public:
     virtual void initAll(s32* zOrder) = 0;  // which counts up with each
     virtual u32 capacity() const = 0;
+    virtual u32 inUse() const = 0;
     virtual GraphicsNode* alloc() = 0;            // null: all are in use
     virtual bool free(GraphicsNode* object) = 0;  // false: it is not of this pool
 
@@ -28,6 +30,7 @@ class ObjectPool final : public ObjectFactory {
         }
     }
     u32 capacity() const override { return N; }
+    u32 inUse() const override { return u32(std::ranges::count(_used, true)); }
 
     T* alloc() override {
         for (u32 i = 0; i < N; ++i)

@@ -21,6 +21,7 @@ class VideoWinMgr {
     s32 allocWindow();                                              // a hidden one; WINDOWS: all are taken
     int freeWindow(s32 win);                                        // a panic for WINDOWS too
     void deallocWindow(s32 win) { window(win).allocated = false; }  // and nothing else
+    bool isAllocated(s32 win) { return window(win).allocated; }
 
     int posWindow(s32 win, s32 x, s32 y);  // x goes down to a multiple of 4
     int sizeWindow(s32 win, u32 width, u32 height);
