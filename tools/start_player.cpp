@@ -46,7 +46,8 @@ void play_start_file(const std::string& folder) {
         const std::unique_ptr<Turn> until_played(turn);
         try {
             Peer peer(board::core_link(), [] { SideBySide::pause_ms(1); });
-            while (!peer.has_channel(REBOOT_CHANNEL)) SideBySide::pause_ms(50);  // it opens last, and in safe mode too
+            while (!peer.has_channel(REBOOT_CHANNEL))
+                SideBySide::pause_ms(50);  // it opens last, and in safe mode too
             if (peer.has_channel(RPC_CHANNEL)) play_file(peer, folder + "/start");
         } catch (const std::exception& error) {
             std::fprintf(stderr, "%s\r\n", error.what());

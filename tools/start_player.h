@@ -5,7 +5,7 @@
 
 namespace tools {
 
-void play_start_file(const std::string& folder);  // before the card is switched on
+void play_start_file(const std::string& folder);      // before the card is switched on
 void play_file(Peer& peer, const std::string& path);  // now; a line that is refused is reported
 
 }  // namespace tools

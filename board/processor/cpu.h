@@ -10,8 +10,8 @@ void cpu_external_interrupt(bool pending);
 // For the one kind of device that finds its work in memory: `look` is called whenever the processor idles.
 void cpu_before_idle(void (*look)());
 
-// Computing takes no card time. `delay` makes up for that: it is asked whenever interrupts are switched on, and
-// answers with the ticks that pass there.
+// Computing takes no card time. `delay` makes up for that: it is asked whenever interrupts are switched on,
+// and answers with the ticks that pass there.
 void cpu_on_interrupts_on(uint64_t (*delay)());
 
 // Takes an exception with a given frame, as an instruction that fails would: SRR0 and the registers are the

@@ -15,21 +15,27 @@ static float pixels(FT_Pos length) { return float(length) / 64; }
 
 // ---- Opening
 
-static unsigned long readFile(FT_Stream stream, unsigned long offset, u8* buffer, unsigned long count) {
-    auto* const file = static_cast<ZAQFile*>(stream->descriptor.pointer);
-    file->seek(u32(offset), 0);
-    return count ? u32(max(file->read(buffer, u32(count)), 0)) : 0;
+FontFile FontFile::read(ZAQFile* file, const char* path) {
+    if (file->open(path, 'r') < 0) return {};
+    FontFile copy = {nullptr, u32(file->size())};
+    if (copy.size > 0) copy.bytes = static_cast<u8*>(ft_alloc(nullptr, long(copy.size)));
+    if (copy.bytes && file->read(copy.bytes, copy.size) != int(copy.size)) copy.release();
+    file->close();
+    return copy;
 }
 
-bool FontFace::open(FT_Library library, ZAQFile* file, const char* path) {
-    if (isOpen() || file->open(path, 'r') < 0) return false;
+void FontFile::release() {
+    if (bytes) ft_free(nullptr, std::exchange(bytes, nullptr));
+}
+
+bool FontFace::open(FT_Library library, FontFile file, const char* path) {
+    if (isOpen()) return file.release(), false;
     _file = file;
     _stream = {};
-    _stream.size = file->size();
-    _stream.descriptor.pointer = file;
-    _stream.read = readFile;
+    _stream.base = file.bytes;
+    _stream.size = file.size;
 
-    if (_stream.size > 0) {
+    if (file.bytes) {
         const FT_Error error = ft_open_face(library, &_stream, &_face);
         if (error == FT_Err_Unknown_File_Format)
             kprintf("%s: not a supported font file format\n", path);
@@ -64,7 +70,7 @@ void FontFace::makeSizes() {
 
 void FontFace::close() {
     if (_face) FT_Done_Face(std::exchange(_face, nullptr));
-    if (_file) std::exchange(_file, nullptr)->close();
+    _file.release();
 }
 
 // ---- Glyphs

@@ -74,8 +74,10 @@ bool GlyphCache::init(void* memory) {
 }
 
 bool GlyphCache::openFace(u32 slot, ZAQFile* file, const char* path) {
+    if (slot >= NUM_SLOTS) return false;
+    const FontFile copy = FontFile::read(file, path);  // the renderer does not wait for that
     const mutex_guard guard(&mutex);
-    return slot < NUM_SLOTS && faces[slot].open(library, file, path);
+    return faces[slot].open(library, copy, path);
 }
 
 void FontManager::clearSlot(u32 slot) {

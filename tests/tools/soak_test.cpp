@@ -3,8 +3,8 @@
 #include <filesystem>
 
 #include "board/chips/ata_controller.h"
-#include "layout/objects/object_types.h"
 #include "layout/object_registry.h"
+#include "layout/objects/object_types.h"
 #include "layout/renderer.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "sw/sources/source_manager.h"
@@ -21,7 +21,8 @@ namespace {
 TEST(Soak, FindsNothingAndRunsTheSameWayTwice) {
     const std::string soak = build_path("soak") + " 1 4 | sed 's/ in [0-9]* s$//'";
     const std::string folder = new_folder();
-    const std::string report = host("cd " + folder + "; " + soak + " >a & " + soak + " >b; wait; cmp a b; cat a");
+    const std::string report =
+        host("cd " + folder + "; " + soak + " >a & " + soak + " >b; wait; cmp a b; cat a");
     EXPECT_NE(report.find(" 0 findings"), std::string::npos) << report;
     EXPECT_EQ(report.find("differ"), std::string::npos) << report;
     std::filesystem::remove_all(folder);
@@ -41,7 +42,8 @@ class SoakJudges : public StartedCard {
         }));
         std::string all;
         for (const std::string& finding : report->findings) all += finding + "\n";
-        for (const char* text : expected) EXPECT_NE(all.find(text), all.npos) << text << " is not among:\n" << all;
+        for (const char* text : expected)
+            EXPECT_NE(all.find(text), all.npos) << text << " is not among:\n" << all;
     }
 };
 
@@ -50,7 +52,8 @@ TEST_F(SoakJudges, SeeWhatIsLostOrShownWrong) {
         while (!report->rounds) sleep_ms(10);
         int error;
         pmem_alloc(64 << 20, PAGE_BYTES);
-        AsidMgr::instance().acquire(SourceManager::allocateStream(0, 30, 64, 36, {0, 0, 9, 9}, {0, 0, 64, 36}, false, &error));
+        AsidMgr::instance().acquire(
+            SourceManager::allocateStream(0, 30, 64, 36, {0, 0, 9, 9}, {0, 0, 64, 36}, false, &error));
         ObjectRegistry::allocFromPool(OBJECT_LABEL);
         setTestOverlay(true);
         board::compact_flash_socket().pull();
@@ -64,7 +67,8 @@ TEST_F(SoakJudges, SeeThreadsThatWaitForEachOther) {
     const auto harm = [] {
         static kthread_t other;
         mutex_lock(&first);
-        kthread_create(&other, "other", 20, [](void*) { return mutex_lock(&second), mutex_lock(&first), 0u; }, nullptr);
+        kthread_create(
+            &other, "other", 20, [](void*) { return mutex_lock(&second), mutex_lock(&first), 0u; }, nullptr);
         mutex_lock(&second);
     };
     expect_findings(harm, {"\"test\" waits on", "for other"});

@@ -17,7 +17,9 @@ class Dice {
     int between(int least, int most) { return int(least + int64_t(below(int64_t(most) - least + 1))); }
     bool one_in(unsigned times) { return below(times) == 0; }
     // Small values far more often than large ones: every number of binary digits is as likely.
-    uint32_t up_to(uint32_t most) { return below((uint64_t(most) >> below(std::bit_width(most) + !most)) + 1); }
+    uint32_t up_to(uint32_t most) {
+        return below((uint64_t(most) >> below(std::bit_width(most) + !most)) + 1);
+    }
     std::string number(int least, int most) { return std::to_string(between(least, most)); }
 
     template <class List>

@@ -36,8 +36,8 @@ std::string Documents::text() {
     for (unsigned count = _dice.up_to(12); count > 0; --count) {
         const char other[] = {char(_dice.between(0xC3, 0xDA)), char(_dice.between(0x80, 0xBF)), 0};
         words += _dice.one_in(3) ? other  // of any alphabet up to Arabic
-                                 : _dice.of({"Camera ", "7", "Studio B", " ", "\n", "Größe", "שלום ", "مرحبا ",
-                                             "日本", ":-)", "%s%n", "\"\\", "WWWWWWWWWWWWWWWW"});
+                                 : _dice.of({"Camera ", "7", "Studio B", " ", "\n", "Größe", "שלום ",
+                                             "مرحبا ", "日本", ":-)", "%s%n", "\"\\", "WWWWWWWWWWWWWWWW"});
     }
     return words;
 }
@@ -60,10 +60,11 @@ std::string Documents::style(bool with_levels) {
         if (_dice.one_in(3)) style.text(key, _dice.of(values));
     for (const std::string key : {"bg", "bdr", "text"})
         if (_dice.one_in(2)) style.text(key + "_colour", colour());
-    for (const std::string key : {"vidloss", "grat_curtain", "grat_line", "highlight", "block", "ok_fg", "ok_bg",
-                                  "err_fg", "minor", "sub_wuf", "scale", "hdr"})
+    for (const std::string key : {"vidloss", "grat_curtain", "grat_line", "highlight", "block", "ok_fg",
+                                  "ok_bg", "err_fg", "minor", "sub_wuf", "scale", "hdr"})
         if (_dice.one_in(8)) style.text(key + "_colour", colour());
-    for (const char* key : {"bdr_width", "radius", "highlight_bdr_width", "num_segs", "line_width", "win_shape"})
+    for (const char* key :
+         {"bdr_width", "radius", "highlight_bdr_width", "num_segs", "line_width", "win_shape"})
         if (_dice.one_in(4)) style.number(key, int(_dice.up_to(_dice.one_in(20) ? 40'000 : 24)));
     for (const char* key : {"font_face", "vidloss_image"})
         if (_dice.one_in(3)) style.text(key, _dice.of(_digests));
@@ -82,8 +83,8 @@ std::string Documents::background() {
 std::string Documents::theme() {
     Members theme;
     if (_dice.one_in(2)) theme.raw("background", background());
-    for (const char* section : {"video", "rect", "analog_clock", "lvl_bar", "sur_sound", "table", "label", "umd",
-                                "digital_clock", "fault", "tally"})
+    for (const char* section : {"video", "rect", "analog_clock", "lvl_bar", "sur_sound", "table", "label",
+                                "umd", "digital_clock", "fault", "tally"})
         if (_dice.one_in(2)) theme.raw(section, style(true));
     return theme.json();
 }
@@ -95,7 +96,8 @@ std::string Documents::trigger() {
         Members fault;
         const uint32_t type = _dice.one_in(2) ? TRIGGER_VIDEO : _dice.below(TRIGGER_NONE);
         fault.text("type", faultTypeName(type));
-        if (type == TRIGGER_VIDEO) return fault.text("index", faultKeyName(_dice.up_to(NUM_FAULT_KEYS - 1))).json();
+        if (type == TRIGGER_VIDEO)
+            return fault.text("index", faultKeyName(_dice.up_to(NUM_FAULT_KEYS - 1))).json();
         if (type == TRIGGER_AUDIO) return fault.text("index", _dice.of(AUDIO_FAULT_NAMES)).json();
         return fault.number("index", int(_dice.up_to(5000))).json();
     };
@@ -121,8 +123,8 @@ std::string Documents::data(const std::string& type) {
     const std::string driver = any ? _dice.of(DRIVER_TYPE_NAMES) : _dice.of(fitting.at(type));
     Members data;
     data.text("type", driver);
-    for (const char* key : {"win", "index", "gbl_timer_index", "prot_id", "prot_id_idx", "seg_id", "tally_index",
-                            "dynamic", "ahead", "auto_reset"})
+    for (const char* key : {"win", "index", "gbl_timer_index", "prot_id", "prot_id_idx", "seg_id",
+                            "tally_index", "dynamic", "ahead", "auto_reset"})
         if (_dice.one_in(2)) data.number(key, int(_dice.up_to(_dice.one_in(20) ? 70'000 : 7)));
     for (const char* key : {"minor", "major", "critical"})
         if (_dice.one_in(3)) data.raw(key, trigger());
@@ -192,7 +194,8 @@ std::string Documents::window(std::string type, const Place& place, unsigned lev
     window.number("width", place.width).number("height", place.height);
     if (type == "video") window.number("src", _dice.between(0, 37));
     if (type == "label") window.text("class", _dice.of(LABEL_CLASS_NAMES));
-    if (level > 4) return window.raw("data", Members().text("type", _dice.of(DRIVER_TYPE_NAMES)).json()).json();
+    if (level > 4)
+        return window.raw("data", Members().text("type", _dice.of(DRIVER_TYPE_NAMES)).json()).json();
 
     for (const char* key : {"z_order", "audio", "source", "highlight", "parent"})
         if (_dice.one_in(5)) window.number(key, int(_dice.up_to(4)));

@@ -82,7 +82,8 @@ static bool alike(board::Rgb a, board::Rgb b) {
 
 static std::string compare_wall(unsigned output, const board::Picture& fresh, const std::string& folder) {
     constexpr unsigned LOOKS = 24, PAUSE_MS = 330;
-    const std::string name = "output " + to_string(output + 1), file = folder + "/output-" + to_string(output + 1);
+    const std::string name = "output " + to_string(output + 1),
+                      file = folder + "/output-" + to_string(output + 1);
     board::Picture now = board::output_picture(output);
     if (now.width != fresh.width || now.height != fresh.height)
         return name + " shows " + to_string(now.width) + " by " + to_string(now.height) + " pixels";
@@ -105,7 +106,8 @@ static std::string compare_wall(unsigned output, const board::Picture& fresh, co
 
 Walls look_at_walls() {
     Walls walls;
-    for (unsigned output = 0; output < MAX_VID_OUTPUTS; ++output) walls.push_back(board::output_picture(output));
+    for (unsigned output = 0; output < MAX_VID_OUTPUTS; ++output)
+        walls.push_back(board::output_picture(output));
     return walls;
 }
 

@@ -17,7 +17,8 @@ Census take_census();
 Findings compare(const Census& fresh, const Census& now);
 
 // The outputs, but for clocks and the light that goes round on the test cards. What blinks or flips is given
-// some seconds to show the same once more. An output that differs is left in the folder, with its fresh picture.
+// some seconds to show the same once more. An output that differs is left in the folder, with its fresh
+// picture.
 using Walls = std::vector<board::Picture>;
 Walls look_at_walls();
 Findings compare_walls(const Walls& fresh, const std::string& folder);

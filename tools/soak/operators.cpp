@@ -38,16 +38,17 @@ void change_standard(W, D d) {
     const std::string inputs = some_inputs(d);
     board::input_signal_set(
         inputs + " on " +
-        d.of({"525i59.94", "625i50", "720p60", "720p59.94", "720p50", "720p30", "720p29.97", "720p25",
-              "1080i60", "1080i59.94", "1080i50", "1080sf24", "1080sf23.98", "1080p30", "1080p29.97", "1080p25",
-              "1080p24", "1080p23.98", "1080p60", "1080p59.94", "1080p50", "1080p60b", "1080p59.94b", "1080p50b"}));
+        d.of({"525i59.94",   "625i50",     "720p60",     "720p59.94",  "720p50",      "720p30",
+              "720p29.97",   "720p25",     "1080i60",    "1080i59.94", "1080i50",     "1080sf24",
+              "1080sf23.98", "1080p30",    "1080p29.97", "1080p25",    "1080p24",     "1080p23.98",
+              "1080p60",     "1080p59.94", "1080p50",    "1080p60b",   "1080p59.94b", "1080p50b"}));
 }
 
 void change_content(W, D d) {
     std::string line = some_inputs(d) + " ";
-    line += d.of({"moving", "moving", "frozen", "black", "audio=none", "audio=-90,-90", "coded=1:28", "coded=2:1",
-                  "audio=0,-3,-6,-9,-12,-15,-18,-21,-24,-27,-30,-40,-50,-60,-70,-80", "coded=off", "afd=off",
-                  "afd=4", "afd=9", "afd=10", "afd=15"});
+    line += d.of({"moving", "moving", "frozen", "black", "audio=none", "audio=-90,-90", "coded=1:28",
+                  "coded=2:1", "audio=0,-3,-6,-9,-12,-15,-18,-21,-24,-27,-30,-40,-50,-60,-70,-80",
+                  "coded=off", "afd=off", "afd=4", "afd=9", "afd=10", "afd=15"});
     for (const std::string key : {" blocky=", " captions=", " teletext=", " timecode="})
         if (d.one_in(3)) line += key + d.of({"on", "off"});
     board::input_signal_set(line);
@@ -74,7 +75,8 @@ void replug_display(W, D d) {
 void pull_card(W w, D d) {
     board::AtaSocket& socket = board::compact_flash_socket();
     const auto wait = [&](uint64_t ms) {
-        SideBySide::pause(std::min(ms * board::TICKS_PER_MS, w.round_end - std::min(w.round_end, board::clock_now)));
+        SideBySide::pause(
+            std::min(ms * board::TICKS_PER_MS, w.round_end - std::min(w.round_end, board::clock_now)));
     };
     socket.on_sector = [left = d.up_to(2000)](uint32_t) mutable {  // amid a transfer, if one comes
         return left-- ? board::AtaSocket::NONE : board::AtaSocket::PULLED;
@@ -90,7 +92,9 @@ void pull_card(W w, D d) {
 // ---- JSON-RPC
 
 Members on_output(D d) { return Members().number("output_id", d.between(1, OUTPUTS)); }
-void ask(W w, const std::string& method, const Members& params) { talk(w.peer, {"rpc", method, params.json()}); }
+void ask(W w, const std::string& method, const Members& params) {
+    talk(w.peer, {"rpc", method, params.json()});
+}
 
 // One that is there, as a rule.
 Members on_window(W w, D d) {
@@ -113,9 +117,12 @@ void send_layout_back(W w, D d) {
     const std::string layout = rpc_result(w.peer, "get.output.layout", on_output(d).json());
     ask(w, "set.output.layout", on_output(d).raw("layout", layout));
 }
-void send_theme(W w, D d) { ask(w, "set.output.theme", on_output(d).raw("theme", Documents(d, w.digests).theme())); }
+void send_theme(W w, D d) {
+    ask(w, "set.output.theme", on_output(d).raw("theme", Documents(d, w.digests).theme()));
+}
 void send_background(W w, D d) {
-    ask(w, "set.output.layout.background", on_output(d).raw("background", Documents(d, w.digests).background()));
+    ask(w, "set.output.layout.background",
+        on_output(d).raw("background", Documents(d, w.digests).background()));
 }
 
 void create_window(W w, D d) {
@@ -125,7 +132,8 @@ void create_window(W w, D d) {
 }
 void replace_window(W w, D d) {
     Members params = on_window(w, d);
-    const std::string now = rpc_result(w.peer, "get.output.layout.window", params.json()), key = R"("type":")";
+    const std::string now = rpc_result(w.peer, "get.output.layout.window", params.json()),
+                      key = R"("type":")";
     const size_t at = now.find(key) + key.size();
     const std::string type = d.one_in(10) ? "" : now.substr(at, now.find('"', at) - at);
     ask(w, "set.output.layout.window", params.raw("window", Documents(d, w.digests).window(type)));
@@ -147,11 +155,13 @@ void name_input(W w, D d) { talk(w.peer, {"name", any_input(d), Documents(d, {})
 void set_resolution(W w, D d) {
     Members params = on_output(d);
     params.number("resolution_id", d.one_in(3) ? int(d.below(mv::RASTERS)) : int(mv::DEFAULT_RASTER));
-    ask(w, "set.output.resolution", params.number("refresh_rate", int(mv::frame_rate_value(d.below(mv::FRAME_RATES)))));
+    ask(w, "set.output.resolution",
+        params.number("refresh_rate", int(mv::frame_rate_value(d.below(mv::FRAME_RATES)))));
 }
 void set_canvas(W w, D d) {
     Members params = on_output(d);
-    for (const char* key : {"x_offset", "y_offset"}) params.number(key, 4 * int(d.up_to(500)) * d.of({1, -1}));
+    for (const char* key : {"x_offset", "y_offset"})
+        params.number(key, 4 * int(d.up_to(500)) * d.of({1, -1}));
     for (const char* key : {"width", "height"}) params.number(key, d.one_in(2) ? 0 : d.between(0, 4000));
     ask(w, "set.output.canvas", params);
 }
@@ -187,7 +197,8 @@ int first_value(unsigned id) {
 template <class Test>
 const mv::SnmpObjectInfo& any_variable(D d, Test fits) {
     for (;;)
-        if (const auto& object = mv::SNMP_OBJECTS[d.below(std::size(mv::SNMP_OBJECTS))]; fits(object)) return object;
+        if (const auto& object = mv::SNMP_OBJECTS[d.below(std::size(mv::SNMP_OBJECTS))]; fits(object))
+            return object;
 }
 
 unsigned any_instance(D d, const mv::SnmpObjectInfo& object) {
@@ -203,16 +214,23 @@ void set_variable(W w, D d, std::string_view word) {
     });
     const unsigned instance = any_instance(d, object);
     if (object.is_text)
-        return void(varid_set(w.peer, object.id, instance, d.one_in(2) ? "239.1.2.3" : Documents(d, {}).text()));
+        return void(
+            varid_set(w.peer, object.id, instance, d.one_in(2) ? "239.1.2.3" : Documents(d, {}).text()));
     const int value = d.of({object.least, object.most, d.between(object.least - 1, object.most + 1),
                             object.least + int(d.up_to(object.most - object.least))});
     w.changed_variables.emplace(object.id, instance);
     varid_set(w.peer, object.id, instance, big_endian(uint32_t(value), 4));
 }
 void set_any_variable(W w, D d) { set_variable(w, d, ""); }
-void set_fault_time(W w, D d) { set_variable(w, d, d.of({"Duration", "videoLoss", "videoFrozen", "videoBlack"})); }
-void set_input(W w, D d) { set_variable(w, d, d.of({"aspect", "aption", "wst", "blur", "Type", "dolby", "Region"})); }
-void set_output(W w, D d) { set_variable(w, d, d.of({"outputResolution", "outputR", "layout", "sdi4k", "enc"})); }
+void set_fault_time(W w, D d) {
+    set_variable(w, d, d.of({"Duration", "videoLoss", "videoFrozen", "videoBlack"}));
+}
+void set_input(W w, D d) {
+    set_variable(w, d, d.of({"aspect", "aption", "wst", "blur", "Type", "dolby", "Region"}));
+}
+void set_output(W w, D d) {
+    set_variable(w, d, d.of({"outputResolution", "outputR", "layout", "sdi4k", "enc"}));
+}
 
 void get_variable(W w, D d) {
     const auto& object = any_variable(d, [](const mv::SnmpObjectInfo& o) { return o.agent_gets(); });
@@ -234,7 +252,8 @@ void feed_labels(W w, D d) {
         std::string bytes;
         if (protocol == IMAGE_VIDEO) {
             bytes = "%" + std::to_string(id) + "D%" + d.number(1, 7) + "S" + text;
-            for (const char* command : {"C", "F", "T", "J", "O"}) bytes += "%" + std::to_string(d.up_to(255)) + command;
+            for (const char* command : {"C", "F", "T", "J", "O"})
+                bytes += "%" + std::to_string(d.up_to(255)) + command;
             bytes += "%16S" + d.number(0, 8) + "=";
             bytes += d.number(0, 1) + "%Z";
         } else if (protocol == TSL_5_0) {
@@ -363,10 +382,15 @@ void Workshop::take_stock() {
     for (auto& [slot, content] : first_files) content = file_read(peer, slot_file(slot));
 
     Dice d(0);
-    fonts = {first_files["font_1"], first_files["font_2"], first_files["font_7"], first_files["font_9"],
-             first_files["font_4"].substr(0, 30'000), d.bytes(5000)};
-    pictures = {first_files["image_1"], noise_picture(d, 1, 1), noise_picture(d, 33, 250),
-                noise_picture(d, 640, 480), noise_picture(d, 1400, 300), first_files["image_1"].substr(0, 9000)};
+    fonts = {first_files["font_1"],
+             first_files["font_2"],
+             first_files["font_7"],
+             first_files["font_9"],
+             first_files["font_4"].substr(0, 30'000),
+             d.bytes(5000)};
+    pictures = {first_files["image_1"],      noise_picture(d, 1, 1),
+                noise_picture(d, 33, 250),   noise_picture(d, 640, 480),
+                noise_picture(d, 1400, 300), first_files["image_1"].substr(0, 9000)};
     for (const auto* files : {&fonts, &pictures})
         for (const std::string& file : *files) digests.push_back(sha256(file));
 

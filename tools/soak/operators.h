@@ -1,5 +1,5 @@
-// Those who work on the card during a soak, each at a place of their own and all at the same time. What they can
-// do are rows; whatever they change they can put back.
+// Those who work on the card during a soak, each at a place of their own and all at the same time. What they
+// can do are rows; whatever they change they can put back.
 #pragma once
 #include <map>
 #include <set>
@@ -22,7 +22,7 @@ struct Workshop {
     Peer& peer;
     const std::string folder;
     uint64_t round_end = 0;  // by the card's clock
-    std::string screen;  // what the console has printed since a line was last typed
+    std::string screen;      // what the console has printed since a line was last typed
 
     std::vector<std::string> fonts, pictures, digests;  // to be loaded; some of the files are damaged
     std::map<std::string, std::string> first_files;     // by slot; a slot without one was empty
@@ -35,7 +35,7 @@ struct Workshop {
 struct Action {
     const char* name;
     Lane lane;
-    unsigned weight;                     // among those of its lane
+    unsigned weight;                       // among those of its lane
     void (*run)(Workshop& w, Dice& dice);  // throws what the card refuses
 };
 extern const std::span<const Action> ACTIONS;

@@ -87,7 +87,8 @@ Soak::Soak(const std::string& folder, const SoakOptions& options)
 void await_firmware() {
     constexpr unsigned STEPS = 4;
     const uint32_t seen = core_link().changes();
-    for (unsigned n = 0; n < STEPS && core_link().changes() == seen; ++n) SideBySide::pause(TICKS_PER_MS / STEPS);
+    for (unsigned n = 0; n < STEPS && core_link().changes() == seen; ++n)
+        SideBySide::pause(TICKS_PER_MS / STEPS);
 }
 
 void show(Peer& peer, int output, const Members& windows) {
@@ -140,7 +141,8 @@ void Soak::plan_round(uint64_t end) {
         auto& choices = _round.choices[action.lane];
         choices.insert(choices.end(), action.weight * (everything ? 1 : _dice.of({0, 0, 1, 1, 4})), &action);
     }
-    for (unsigned& rest : _round.longest_rest_ms) rest = report.rounds == 1 ? 300 : _dice.of({500, 2000, 8000});
+    for (unsigned& rest : _round.longest_rest_ms)
+        rest = report.rounds == 1 ? 300 : _dice.of({500, 2000, 8000});
 }
 
 // On the real card a thread that computes is overtaken by frames and by more urgent threads.
@@ -175,7 +177,8 @@ void Soak::act(const Action& action, Dice& dice) {
         find({error.what()}, std::string(action.name) + ": ");
     } catch (const std::runtime_error& error) {
         ++report.actions[action.name].refused;
-        if (_options.verbose) std::printf("[%s: %s refused: %s]\n", time().c_str(), action.name, error.what());
+        if (_options.verbose)
+            std::printf("[%s: %s refused: %s]\n", time().c_str(), action.name, error.what());
     }
     --_working;
 }
@@ -214,10 +217,13 @@ void Soak::judge(const State& fresh) {
     Census with_walls = take_census();
     with_walls.erase("free page memory");
     Findings findings = compare_walls(fresh.walls, _folder);
-    for (const std::string& line : compare(fresh.with_walls, with_walls)) findings.push_back("walls up, " + line);
-    for (const std::string& line : compare(fresh.bare, bare_census())) findings.push_back("no walls, " + line);
+    for (const std::string& line : compare(fresh.with_walls, with_walls))
+        findings.push_back("walls up, " + line);
+    for (const std::string& line : compare(fresh.bare, bare_census()))
+        findings.push_back("no walls, " + line);
 
-    if (!keeps_a_file(_shop->peer)) findings.push_back("The CompactFlash card is not mounted, or keeps no file.");
+    if (!keeps_a_file(_shop->peer))
+        findings.push_back("The CompactFlash card is not mounted, or keeps no file.");
     find(findings);
 }
 

@@ -1,6 +1,7 @@
 // Does everything at once and at random to a card with its walls up, in rounds. After each the first signals,
-// settings and layouts are sent again, and the card must be as it was when it was fresh. The first finding ends the
-// card. The same seed gives the same run, in every build; a longer run begins as the shorter one does.
+// settings and layouts are sent again, and the card must be as it was when it was fresh. The first finding
+// ends the card. The same seed gives the same run, in every build; a longer run begins as the shorter one
+// does.
 #pragma once
 #include "board/card.h"
 #include "tools/soak/judges.h"

@@ -16,8 +16,8 @@ extern "C" const char* __asan_default_options() { return "detect_leaks=0:detect_
 extern "C" const char* __ubsan_default_options() { return "print_stacktrace=1"; }
 
 static void power_up(void*) {
-    mv::entry(1, card_low_copy(std::vector<std::string>{"runtime"}), card_low_copy(card_environment(card_options())),
-              nullptr, nullptr);
+    mv::entry(1, card_low_copy(std::vector<std::string>{"runtime"}),
+              card_low_copy(card_environment(card_options())), nullptr, nullptr);
 }
 
 static void print(const tools::SoakOptions& options, const tools::SoakReport& report) {
@@ -28,16 +28,18 @@ static void print(const tools::SoakOptions& options, const tools::SoakReport& re
         actions += count.done + count.refused;
     }
     for (const std::string& finding : report.findings) std::printf("FOUND at %s\n", finding.c_str());
-    std::printf("seed %lu: %u actions in %u rounds, %zu findings, fingerprint %016lx, %lu s of the card in %ld s\n",
-                options.seed, actions, report.rounds, report.findings.size(), report.fingerprint,
-                clock_now / TICKS_PER_S, std::clock() / CLOCKS_PER_SEC);
+    std::printf(
+        "seed %lu: %u actions in %u rounds, %zu findings, fingerprint %016lx, %lu s of the card in %ld s\n",
+        options.seed, actions, report.rounds, report.findings.size(), report.fingerprint,
+        clock_now / TICKS_PER_S, std::clock() / CLOCKS_PER_SEC);
 }
 
 int main(int argc, char** argv) {
     tools::SoakOptions options = {.verbose = argc == 4 && !std::strcmp(argv[3], "--verbose")};
     if (argc != 3 + options.verbose || !std::sscanf(argv[1], "%lu", &options.seed) ||
         !std::sscanf(argv[2], "%lf", &options.seconds) || !(options.seconds > 0 && options.seconds < 1e9)) {
-        std::puts("soak SEED SECONDS [--verbose]: does everything at once to a new card for so much of its time.");
+        std::puts(
+            "soak SEED SECONDS [--verbose]: does everything at once to a new card for so much of its time.");
         return 64;
     }
     const std::string folder = std::filesystem::temp_directory_path() / ("soak-" + std::to_string(getpid()));

@@ -11,8 +11,16 @@ namespace {
 
 // How the labels of harmless items begin. No others are chosen: they write registers, format or reset.
 constexpr std::string_view HARMLESS[] = {
-    "Network Configuration", "Display Subsystem", "Under Monitor", "Engineering/Debug",
-    "Dump ", "Show ", "Print ", "Set UMD", "Set Resolution", "Set Refresh Rate",
+    "Network Configuration",
+    "Display Subsystem",
+    "Under Monitor",
+    "Engineering/Debug",
+    "Dump ",
+    "Show ",
+    "Print ",
+    "Set UMD",
+    "Set Resolution",
+    "Set Refresh Rate",
 };
 
 bool shows_menu(const Workshop& w) { return w.screen.find("(X) Exit") != w.screen.npos; }
@@ -27,7 +35,8 @@ void type_line(Workshop& w, const std::string& line) {
 void answer_until_menu(Workshop& w, Dice& dice) {
     for (unsigned answers = 0; !shows_menu(w); ++answers) {
         if (answers == 200) throw LinkError("The menus do not come back. They show:\n" + w.screen);
-        type_line(w, dice.one_in(8) ? dice.of({"", "x", "-1", "99999999999", "1\b\b2"}) : std::to_string(dice.up_to(70)));
+        type_line(w, dice.one_in(8) ? dice.of({"", "x", "-1", "99999999999", "1\b\b2"})
+                                    : std::to_string(dice.up_to(70)));
     }
 }
 

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "board/chips/ata_controller.h"
 #include "layout/resources/glyph_cache.h"
 #include "libvisout/src/text/text.h"
 #include "tests/layout/resources/resource_test.h"
@@ -58,6 +59,14 @@ TEST_F(Fonts, AreTheFallbackFontWithAnEmptySlot) {
         add_label(1, LEFT, "Camera 1"), add_label(2, RIGHT, "");
         pass();
         EXPECT_NE(pixels_in(LEFT), pixels_in(RIGHT));
+    });
+}
+
+TEST_F(Fonts, HaveAllTheirGlyphsAfterTheCardHasLeftItsSlot) {
+    switch_on([] {
+        board::compact_flash_socket().pull();
+        sleep_s(2);
+        for (const u32 code : {'Q', 'z', '&'}) EXPECT_TRUE(FontManager::getGlyph({1, 7}, code));
     });
 }
 
