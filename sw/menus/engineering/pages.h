@@ -33,7 +33,7 @@ void window_properties_dump();
 void ip_config_dump();
 // What subscribes a data port to a stream, or else the number of what was wrong: 1 to 3.
 u64 menu_ip_command_word(bool with_port, const char* address, u32 port, u32 stream, bool subscribe);
-void ip_command_write(bool with_port, u64 word);  // to the first data port
+void ip_command_write(bool with_port, u64 word);  // to the first data port, unless it is such a number
 void sfp_types_dump();
 void j2k_output_stream_dump();
 void retimer_losses_print(u32 side, u32 tx_cdr, u32 tx_signal, u32 rx_cdr, u32 rx_signal);

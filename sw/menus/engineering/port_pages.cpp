@@ -51,7 +51,9 @@ u64 menu_ip_command_word(bool with_port, const char* address_text, u32 port, u32
     return u64((subscribe ? SUBSCRIBE : UNSUBSCRIBE) | stream << 16 | (with_port ? port : 0)) << 32 | address;
 }
 
-void ip_command_write(bool with_port, u64 word) { fpga_write({0, PORT_REGS + !with_port}, word); }
+void ip_command_write(bool with_port, u64 word) {
+    if (word > BAD_ANSWER) fpga_write({0, PORT_REGS + !with_port}, word);
+}
 
 u64 ip_subscribe_prompt(bool with_port) {
     char address[17], answer[2];
