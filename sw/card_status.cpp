@@ -11,6 +11,7 @@
 #include "sw/sdi/temperatures.h"
 #include "sw/tav_sfp_hardware.h"
 #include "zyk/clock.h"
+#include "zyk/kmutex.h"
 #include "zyk/kthread.h"
 
 namespace mv {
@@ -18,7 +19,15 @@ namespace mv {
 static u8 status[STATUS_TABLES][MAX_XGE_PORTS];
 static bool polling = true, led_test_requested;
 
-void card_status_polling_disable() { polling = false; }
+static kmutex_t* buses() {  // held while the thread talks to I2C devices
+    static ready_mutex mutex;
+    return &mutex;
+}
+
+void card_status_polling_disable() {
+    polling = false;
+    const mutex_guard once_they_are_free(buses());
+}
 void card_status_polling_enable() { polling = true; }
 void card_status_request_led_test() { led_test_requested = true; }
 
@@ -68,10 +77,10 @@ static void check_module(u32 port) {
 
 static void check_card(u32 ports, u32 banks) {
     for (u32 port = 0; port < ports; ++port) check_link(port);
-    if (polling)
+    if (const mutex_guard guard(buses()); polling)
         for (u32 port = 0; port < ports; ++port) check_module(port);
     for (u32 bank = 0; bank < banks; ++bank) hw_update_fpga_temperature(bank);
-    if (polling) {
+    if (const mutex_guard guard(buses()); polling) {
         hw_read_temp_u63();
         hw_read_temp_u88();
         hw_read_temp_u40();

@@ -7,7 +7,7 @@ namespace mv {
 
 void card_status_init();
 
-void card_status_polling_disable();  // a pass that has begun ends as it would have
+void card_status_polling_disable();  // returns once a pass that has begun has left the buses
 void card_status_polling_enable();
 void card_status_request_led_test();  // lights all LEDs, then one after the other: 69 s
 

@@ -52,6 +52,15 @@ TEST_F(CardStatus, LeavesTheBusesAloneWhenTold) {
     });
 }
 
+TEST_F(CardStatus, HasLeftTheModulesWhenItsPollingIsOff) {
+    run_ready([] {
+        card_status_init();
+        sleep_ms(5);
+        card_status_polling_disable();
+        EXPECT_EQ(writes([] { sleep_s(1); }).find("S:40="), std::string::npos);  // the I2C master's command
+    });
+}
+
 TEST_F(CardStatus, TestsTheLeds) {
     run_ready([] {
         card_status_polling_disable();

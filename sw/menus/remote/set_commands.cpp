@@ -217,7 +217,8 @@ const SetCommand* find_command(Call c) {  // null: the request is invalid
                (r.when.argument < 0 || c[u32(r.when.argument)] == r.when.value);
     });
     if (row == std::end(commands)) return nullptr;
-    const u32 last_word = row->arguments ? MenuRequest::ARGUMENTS + 4 * (row->arguments - 1) : MenuRequest::CODE;
+    const u32 last_word =
+        row->arguments ? MenuRequest::ARGUMENTS + 4 * (row->arguments - 1) : MenuRequest::CODE;
     return c.request.has(last_word) && (!row->is_on_card || row->is_on_card(c)) ? row : nullptr;
 }
 

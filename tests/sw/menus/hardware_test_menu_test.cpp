@@ -194,7 +194,7 @@ TEST_F(StartedCard, OffersTheHardwareTestsOnceTheyAreAttached) {
     const auto answer = [](const char* keys) {
         clear_console();
         type(keys);
-        sleep_ms(400);
+        for (int i = 0; i < 20 && !printed("(X) Exit"); ++i) sleep_ms(400);  // the polling may have the bus
         return lines();
     };
     start(

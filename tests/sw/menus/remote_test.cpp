@@ -98,10 +98,11 @@ TEST_F(MenuChannel, RepliesAndWrites) {
         {set(33, {3}), NO_REPLY},
 
         {set(1, {1, 0, REGISTERS - 1, 0, 1, 2}),
-         "Processing set command!\nhw_num = 1\ndebug SET_HW_REG: 1, 262143, 4294967298\n", "1:0x3ffff=0x100000002"},
+         "Processing set command!\nhw_num = 1\ndebug SET_HW_REG: 1, 262143, 4294967298\n",
+         "1:0x3ffff=0x100000002"},
         {set(2, {1, REGISTERS - 1}) + "rest", bytes({1, 2})},
-        {set(1, {2, 0, 12, 0, 1, 2}), "Processing set command!\nhw_num = 2\ndebug SET_HW_REG: 2, 12, 4294967298\n",
-         "S:96=2"},
+        {set(1, {2, 0, 12, 0, 1, 2}),
+         "Processing set command!\nhw_num = 2\ndebug SET_HW_REG: 2, 12, 4294967298\n", "S:96=2"},
         {set(1, {3, 0, 5, 0, 0, 1}), INVALID},
         {set(1, {0, 0, REGISTERS, 0, 0, 1}), INVALID},
         {set(1, {2, 0, 0x400, 0, 0, 1}), INVALID},
@@ -147,8 +148,14 @@ TEST_F(MenuChannel, RepliesAndWrites) {
 
 TEST_F(MenuChannel, RefusesARequestThatLacksItsLastByte) {
     const std::string whole[] = {
-        bytes({1}),           bytes({2, 1}),         request(3, 1, {0x100}), bytes({SET, 6}),
-        set(2, {0, 0x100}),   set(27, {0, 0x60, 1}), set(33, {2, 0, 0x100}), set(1, {0, 0, 0x100, 0, 1, 1}),
+        bytes({1}),
+        bytes({2, 1}),
+        request(3, 1, {0x100}),
+        bytes({SET, 6}),
+        set(2, {0, 0x100}),
+        set(27, {0, 0x60, 1}),
+        set(33, {2, 0, 0x100}),
+        set(1, {0, 0, 0x100, 0, 1, 1}),
         subscription(21, "10.0.0.1", 1, 1, 1),
     };
     run_open([&] {
@@ -191,7 +198,9 @@ TEST_F(MenuChannel, CapturesOtherThreadsAndCutsWhatDoesNotFit) {
 
 TEST_F(MenuChannel, WalksThroughTheLedsOnceAtATime) {
     run_open([] {
-        const auto lit = [](u32 word) { return board::spartan().written(word + 1) << 32 | board::spartan().written(word); };
+        const auto lit = [](u32 word) {
+            return board::spartan().written(word + 1) << 32 | board::spartan().written(word);
+        };
         for (int round = 0; round < 2; ++round) {
             EXPECT_EQ(ask(set(30)), "Running LED Hardware Test...\nDONE\n");
             sleep_ms(2500);
@@ -235,7 +244,8 @@ class RemoteMenus : public ControlledCard {
             start_firmware();
             show(
                 "'1':{'type':'video','width':640,'height':360,'src':1},"
-                "'2':{'type':'label','y':400,'width':400,'height':60,'data':{'type':'umd_data','prot_id':1}}");
+                "'2':{'type':'label','y':400,'width':400,'height':60,'data':{'type':'umd_data','prot_id':1}"
+                "}");
             sleep_ms(200);
             body();
         });
@@ -311,7 +321,8 @@ TEST_F(RemoteMenus, OutlastRandomRequests) {
         for (int i = 0; i < 400; ++i) {
             const u32 code = random() % 35;
             Words arguments(8);
-            for (u32& a : arguments) a = one_of({0, 1, 2, u32(random() % 14), u32(random() % 14), u32(random()), ~0u});
+            for (u32& a : arguments)
+                a = one_of({0, 1, 2, u32(random() % 14), u32(random() % 14), u32(random()), ~0u});
             // At the windows' ends: a register further in may stop the card, as it would from the console.
             if (code == 1) arguments[2] = one_of({0x3FF, REGISTERS - 1, REGISTERS, u32(random()) | 1 << 30});
             if (code == 26) arguments[1] |= 4;  // an eye takes long
