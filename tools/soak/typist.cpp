@@ -1,34 +1,41 @@
 // Somebody at the console who reads the menus as they come, opens what is harmless and answers at random.
-#include <algorithm>
+#include <regex>
 #include <sstream>
 
 #include "board/chips/duart.h"
+#include "bsp/serial_ports.h"
+#include "sw/menus/menu.h"
 #include "tools/side_by_side.h"
 #include "tools/soak/operators.h"
 
 namespace tools {
 namespace {
 
-// How the labels of harmless items begin. No others are chosen: they write registers, format or reset.
-constexpr std::string_view HARMLESS[] = {
-    "Network Configuration",
-    "Display Subsystem",
-    "Under Monitor",
-    "Engineering/Debug",
-    "Dump ",
-    "Show ",
-    "Print ",
-    "Set UMD",
-    "Set Resolution",
-    "Set Refresh Rate",
-};
+// The labels of harmless items. Others write registers, remove files, reset, or change the walls for good.
+const std::regex HARMLESS(
+    "(Dump|Show|show|Print|Profile|Check|Display|Set UMD|Set Re|Set one|Frame Sync|Under Monitor)(?!.*labels).*|"
+    ".* (Debug|Theme)|Engineering/Debug|Network Configuration|Compact Flash Menu|GPIO System|Test Font|"
+    "Video Input CRC|Retimer Status|DisplayPort TX Testing|global time value|Summary Dump");
 
 bool shows_menu(const Workshop& w) { return w.screen.find("(X) Exit") != w.screen.npos; }
+
+// Lines that were typed ahead of a slow page would choose any item. So this waits until a key that no prompt
+// takes has been read, and twice: the first may have ended the page.
+void wait_for_prompt(const Workshop& w) {
+    for (unsigned keys = 0; keys < 2; ++keys) {
+        board::duart_type(0, "\1");
+        unsigned rests = 0;
+        do {
+            SideBySide::pause_ms(15);
+            if (++rests == 4000) throw LinkError("The menus read no keys. They show:\n" + w.screen);
+        } while (mv::serial_port_rx_count(mv::MENU_PORT));
+    }
+}
 
 void type_line(Workshop& w, const std::string& line) {
     w.screen.clear();
     board::duart_type(0, line + "\r");
-    for (unsigned rests = 0; rests < 10 && !shows_menu(w); ++rests) SideBySide::pause_ms(20);
+    wait_for_prompt(w);
 }
 
 // A page asks for what it needs, or waits for a key.
@@ -36,7 +43,7 @@ void answer_until_menu(Workshop& w, Dice& dice) {
     for (unsigned answers = 0; !shows_menu(w); ++answers) {
         if (answers == 200) throw LinkError("The menus do not come back. They show:\n" + w.screen);
         type_line(w, dice.one_in(8) ? dice.of({"", "x", "-1", "99999999999", "1\b\b2"})
-                                    : std::to_string(dice.up_to(70)));
+                                    : std::to_string(dice.one_in(2) ? dice.between(1, 4) : dice.up_to(70)));
     }
 }
 
@@ -47,8 +54,7 @@ std::vector<std::string> harmless_items(const std::string& screen) {
         unsigned number;
         int label = 0;
         std::sscanf(line.c_str(), " (%u) %n", &number, &label);
-        const auto begins = [&](std::string_view words) { return line.substr(label).starts_with(words); };
-        if (label && std::ranges::any_of(HARMLESS, begins)) numbers.push_back(std::to_string(number));
+        if (label && std::regex_match(line.substr(label), HARMLESS)) numbers.push_back(std::to_string(number));
     }
     return numbers;
 }
@@ -57,10 +63,10 @@ std::vector<std::string> harmless_items(const std::string& screen) {
 
 void walk_menus(Workshop& w, Dice& dice) {
     type_line(w, "");  // the menu once more
-    for (unsigned steps = 1 + dice.up_to(12); steps > 0; --steps) {
+    for (unsigned steps = 1 + dice.up_to(24); steps > 0; --steps) {
         answer_until_menu(w, dice);
         const std::vector<std::string> items = harmless_items(w.screen);
-        type_line(w, items.empty() || dice.one_in(4) ? "x" : dice.of(items));
+        type_line(w, items.empty() || dice.below(items.size() + 2) < 2 ? "x" : dice.of(items));
     }
     answer_until_menu(w, dice);
 }
