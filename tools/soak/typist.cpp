@@ -13,7 +13,8 @@ namespace {
 
 // The labels of harmless items. Others write registers, remove files, reset, or change the walls for good.
 const std::regex HARMLESS(
-    "(Dump|Show|show|Print|Profile|Check|Display|Set UMD|Set Re|Set one|Frame Sync|Under Monitor)(?!.*labels).*|"
+    "(Dump|Show|show|Print|Profile|Check|Display|Set UMD|Set Re|Set one|Frame Sync|Under "
+    "Monitor)(?!.*labels).*|"
     ".* (Debug|Theme)|Engineering/Debug|Network Configuration|Compact Flash Menu|GPIO System|Test Font|"
     "Video Input CRC|Retimer Status|DisplayPort TX Testing|global time value|Summary Dump");
 
@@ -54,7 +55,8 @@ std::vector<std::string> harmless_items(const std::string& screen) {
         unsigned number;
         int label = 0;
         std::sscanf(line.c_str(), " (%u) %n", &number, &label);
-        if (label && std::regex_match(line.substr(label), HARMLESS)) numbers.push_back(std::to_string(number));
+        if (label && std::regex_match(line.substr(label), HARMLESS))
+            numbers.push_back(std::to_string(number));
     }
     return numbers;
 }
