@@ -13,7 +13,7 @@ static Picture look_at(const std::string& folder, unsigned output) {
     const LookAddress address(folder);
     const LookConnection card(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0), 10);
     if (connect(card.fd, address.get(), sizeof address.name) != 0)
-        throw std::runtime_error("No card runs in that folder.");
+        throw std::runtime_error("No card is running there; ./run starts one.");
     unsigned size[2];
     if (card.put(&output, sizeof output) && card.get(size, sizeof size)) {
         Picture picture(size[0], size[1]);

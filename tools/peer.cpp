@@ -126,7 +126,8 @@ const Peer::Region& Peer::open(const std::string& name) {
         return false;
     };
     if (!_opened.contains(name) && !wait_for(PATIENCE_MS, look))
-        throw LinkError("The firmware has no region " + name + ".");
+        throw LinkError("The card has not opened " + name +
+                        ": it is still starting, waits in its loader, or is in safe mode.");
     return _opened.at(name);
 }
 

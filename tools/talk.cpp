@@ -185,8 +185,11 @@ static std::string ls(Peer& peer, const Words& w) {
     for (const std::string& file : file_list(peer, w.size() > 1 ? w[1] : "/")) list += file + "\n";
     return list;
 }
-static std::string get(Peer& peer, const Words& w) {
+static std::string get(Peer& peer, const Words& w) try {
     return write_file(w.size() > 2 ? w[2] : base_name(w[1]), file_read(peer, w[1]));
+} catch (const std::runtime_error& error) {
+    if (w[1].find_first_of("./") != std::string::npos) throw;
+    refuse(error.what() + " Nor is that an object; ./talk objects lists those."s);
 }
 static std::string put(Peer& peer, const Words& w) {
     file_write(peer, w.size() > 2 ? w[2] : base_name(w[1]), read_file(w[1]));

@@ -5,6 +5,7 @@
 #include "board/fpga/input_signal.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "tests/support/controlled_card.h"
+#include "tests/support/fault_log.h"
 #include "tests/support/shown_input.h"
 
 namespace mv {
@@ -67,8 +68,8 @@ class Examples : public ControlledCard {
             for (const std::string& example : split(block, "\n$ ")) {
                 std::istringstream text(example);
                 const tools::Words words = read_command(text);
-                if (words.size() == 4 && words[0] == "echo" && words[3] == "card/inputs") {
-                    EXPECT_TRUE(board::input_signal_set(words[1])) << example;
+                if (words.size() == 5 && words[0] == "echo" && words[4] == "card/inputs") {
+                    EXPECT_TRUE(board::input_signal_set(words[1] + " " + words[2])) << example;
                     sleep_ms(FAULT_RISES_MS);
                 }
                 if (words.empty() || words[0] != "./talk") continue;
@@ -114,6 +115,13 @@ TEST_F(Examples, OfControlGetTheirAnswers) {
         sleep_ms(1000);
         talk({"updates"});
         play("docs/control.md");
+    });
+}
+
+TEST_F(Examples, OfTheReadmeGetTheirAnswers) {
+    start([] {
+        settle_faults();
+        play("README.md");
     });
 }
 

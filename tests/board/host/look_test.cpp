@@ -65,7 +65,7 @@ TEST_F(Look, FindsAStartedCardBlue) {
 
 TEST_F(Look, SaysWhyItFails) {
     int exit_code = 0;
-    EXPECT_EQ(host(command(""), "", &exit_code), "No card runs in that folder.\n");
+    EXPECT_EQ(host(command(""), "", &exit_code), "No card is running there; ./run starts one.\n");
     EXPECT_EQ(exit_code, 1);
     run_displays([this] {
         hw_set_output_reg1a(1, false);

@@ -122,7 +122,7 @@ TEST_F(CardProgram, CompletesAFolderThatWasLeftHalfMade) {
 TEST_F(CardProgram, NobodyTalksToACardThatWasLeft) {
     run("--stop-at 'Loading FPGA(s)'");
     EXPECT_EQ(host(build_path("talk") + " " + card.folder + " regions", "", &exit_code),
-              "No card runs in that folder.\n");
+              "No card is running there; ./run starts one.\n");
 }
 
 TEST_F(StartedCard, KeepsItsSettingsUntilTheyAreReset) {
