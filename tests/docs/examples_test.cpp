@@ -5,7 +5,6 @@
 #include "board/fpga/input_signal.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "tests/support/controlled_card.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/shown_input.h"
 
 namespace mv {
@@ -119,10 +118,7 @@ TEST_F(Examples, OfControlGetTheirAnswers) {
 }
 
 TEST_F(Examples, OfTheReadmeGetTheirAnswers) {
-    start([] {
-        settle_faults();
-        play("README.md");
-    });
+    start([] { play("README.md"); });
 }
 
 TEST(References, NameAllThatTheTablesHave) {
