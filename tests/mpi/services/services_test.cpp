@@ -79,7 +79,8 @@ TEST_F(ControlledCard, FilesGoToTheCardAndComeBack) {
         EXPECT_NE(talk({"ls"}).find("\nLong name.bin\n"), std::string::npos);
         EXPECT_TRUE(file_read(peer(), "Long name.bin") == content);
         EXPECT_EQ(talk({"rm", "empty"}), "");
-        EXPECT_EQ(talk({"get", "empty"}), "refused: The card can't open empty. Nor is that an object; ./talk objects lists those.");
+        EXPECT_EQ(talk({"get", "empty"}),
+                  "refused: The card can't open empty. Nor is that an object; ./talk objects lists those.");
         EXPECT_EQ(talk({"rm", "empty"}), "refused: The card can't remove empty.");
         EXPECT_EQ(packet(peer(), 1, 2).status, 3) << "no directory is open";
 
