@@ -2,7 +2,6 @@
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler.h"
 #include "lib/util/number.h"
-#include "lib/util/quotient.h"
 #include "libvisin/video_input.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_cmd_buf.h"
@@ -26,7 +25,7 @@ static void print_inputs() {
     for (u32 input = 0; input < visinit_num_inputs(); ++input)
         if (const visin::VideoInput* video = visin_input_table()->get(input))
             kprintf("  %-3d  %c  %-8.16s %08x\n", input, video->isVideoPresent() ? 'Y' : 'N',
-                    video->getStandardName(), video->getPayloadId());
+                    video->getFormat().name, video->getPayloadId());
 }
 
 // Copies, since the output interrupt must not wait for the console.
@@ -40,14 +39,16 @@ static u32 copy_streams(VideoStream (&copies)[MAX_VID_STREAMS]) {
 }
 
 static void print_stream(const VideoStream& s) {
-    const visin::VideoInput* const video = visin_input_table()->get(s.input);
-    const auto picture = video ? video->getFormat().picture : vidstd_timing_t{};
+    u32 width = 0, height = 0, crop[4] = {};
+    if (const visin::VideoInput* video = visin_input_table()->get(s.input)) {
+        vidStdGetActiveSize(video->getStandard(), &width, &height);
+        video->getCropRect(crop);
+    }
     const auto percent = [](double fraction) { return to_integer<s32>(fraction * 100 + 0.5); };
     kprintf("  %3ld %3u %3u  %c   %4d %08x %2u %2d %4d %4d %4d %4d %3d:%3d:%3d:%3d %3d:%3d:%3d:%3d\n",
             s.index, s.input, s.config, s.active ? 'Y' : 'N', s.key, uc_scaler_get_lsid_scaler_mask(s.key),
-            uc_scaler_get_lsid_dp(s.key), uc_scaler_get_lsid_id(s.key),
-            quotient(picture.activeSamples, picture.samplesPerPixel), picture.activeLines, s.width, s.height,
-            s.crop.x, s.crop.y, s.crop.w, s.crop.h, percent(s.pctcrop.x), percent(s.pctcrop.y),
+            uc_scaler_get_lsid_dp(s.key), uc_scaler_get_lsid_id(s.key), width, height, s.width, s.height,
+            crop[0], crop[1], crop[2], crop[3], percent(s.pctcrop.x), percent(s.pctcrop.y),
             percent(s.pctcrop.w), percent(s.pctcrop.h));
 }
 

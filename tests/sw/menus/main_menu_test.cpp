@@ -122,6 +122,9 @@ umd line 1
   color2: 00000000
   just:   0
   text:   ")"},
+    {"4/",
+     "(29) Test Macroblock Fault Trigger\n(30) DisplayPort TX Testing\n(31) Show FPGA Build Information\n"},
+    {"4/25/4/1/x/", "Global timer index (1-4) > 1\nGlobal time: 00:00:00\n\n ---"},
     {"3/1/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
     {"3/1//", "\nProtocol id (zero based) > \nInvalid protocol id!\n\n ---"},
     {"3/2/4096/", "\nProtocol id (zero based) > 4096\nInvalid protocol id!\n\n ---"},
