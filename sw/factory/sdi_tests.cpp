@@ -19,7 +19,7 @@ namespace mv {
 enum : u32 {
     RX_RESET = 23,
     RX_ABOVE_SD = 24,
-    RX_CLEAR_ERRORS = 25,
+    RX_RESTART_COUNTS = 25,
     TX_RESET = 26,
     TX_FORMAT = 27,
     TX_RASTER = 30,
@@ -37,9 +37,10 @@ static u64 reset_bit(u32 port) { return u64(1) << port; }
 
 constexpr u32 ALL_INPUTS = 0xFFFFFFFF, MAX_PORTS = 20;
 
-static void clear_input_errors() {
+// Ends one period of counting errors and begins the next.
+static void restart_error_counts() {
     for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank)
-        for (const u32 inputs : {ALL_INPUTS, 0u}) fpga_write({bank, RX_CLEAR_ERRORS}, inputs);
+        for (const u32 inputs : {ALL_INPUTS, 0u}) fpga_write({bank, RX_RESTART_COUNTS}, inputs);
 }
 
 static void set_input_rate(u32 rate, u32 ports) {
@@ -88,14 +89,14 @@ void fpga_test_sdi_inputs(u32 rate, u32 ports_per_bank) {
     constexpr u32 SETTLE_US = 256;
     if (ports_per_bank > MAX_PORTS) return refuse();
     sleep_us(SETTLE_US);
-    clear_input_errors();
+    restart_error_counts();
     sleep_us(SETTLE_US);
     set_input_rate(rate, ports_per_bank);
     sleep_us(SETTLE_US);
-    clear_input_errors();
+    restart_error_counts();
     puts("Running test (2 min)...");
     sleep_s(120);
-    clear_input_errors();
+    restart_error_counts();
     report_inputs(ports_per_bank);
 }
 

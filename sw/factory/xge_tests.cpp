@@ -223,13 +223,8 @@ void fpga_test_xge() {
 // ---- Single ports
 
 void fpga_test_line_loopback(u32 port, u32 side, u32 enable) {
-    enum : u32 {
-        CHANNEL = 8,
-        GO = 10,
-        OFFSET = 11,
-        DATA = 12,
-        LOOPBACK = 0x20
-    };  // of a transceivers' controller
+    enum : u32 { CHANNEL = 8, GO = 10, OFFSET = 11, DATA = 12 };  // of a transceivers' controller
+    constexpr u32 LOOPBACK = 0x20;
     const u32 bank = bank_of(port), controller = port >> 2 & 1;
     hw_indirect_write(bank, controller, CHANNEL, (controller ? 15 : 20) + 2 * (port_in_bank(port, side) & 7));
     hw_indirect_write(bank, controller, OFFSET, LOOPBACK);

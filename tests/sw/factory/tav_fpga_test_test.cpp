@@ -99,6 +99,21 @@ TEST_P(StrangeCard, IsNotSetUp) {  // product 2 is taken to have a second FPGA
     EXPECT_HAS(lines(), "function \"init_fpga_test\"");
 }
 
+TEST_F(FactoryCard, HasASecondFpgaAndItsOwnWiringOnProduct2) {
+    card.product = 2;
+    run_loaded([] {
+        EXPECT_EQ(output([] { fpga_test_interlinks(ROUNDS); }), "Running FPGA interlink test.....DONE\n");
+        EXPECT_HAS(output([] { fpga_test_memory(MEMORY_K); }), "Running FPGA[2] memory test.....");
+        for (const u32 counts : {46, 47, 48}) fpga_registers(0).show(counts, 0);  // as the absent one reads
+        init_fpga_test();
+        const auto& transmitters = static_cast<board::RegisterFile*>(board::i2c_slave(2, 0x32))->bytes;
+        for (const u32 ports : {1, 2}) {
+            fpga_test_set_retimer_rate(1, 1, 0, ports);
+            EXPECT_EQ(transmitters[0xFF], 4 + 2 - ports) << "the channel of the last port";
+        }
+    });
+}
+
 TEST_F(FactoryCard, TestsNothingThatIsNotSetUp) {
     run_loaded([] {
         const std::string bypass = "No XGE ports detected on this build. Bypassing test\n";

@@ -5,6 +5,7 @@
 #include "board/chips/i2c_slaves.h"
 #include "board/fpga/fpga.h"
 #include "board/fpga/spartan.h"
+#include "board/fpga/test_design.h"
 #include "sw/sdi/tav_hardware.h"
 #include "tests/support/hardware_test.h"
 #include "tests/support/serial_test.h"
@@ -30,7 +31,8 @@ class HardwareMenu : public HardwareTest {
     }
 
     // Runs an entry, numbered from 1, and gives it these lines ('/' is the return key) as it asks for them;
-    // later prompts get "1". A scan is stopped when its second setting has been made. Returns the console.
+    // later prompts get "1". A scan is stopped when its second setting has been made, the memory test at its
+    // first finding. Returns the console.
     static std::string choose(u32 entry, std::string keys) {
         static kthread_t thread;
         static bool done;
@@ -46,8 +48,11 @@ class HardwareMenu : public HardwareTest {
         done = false;
         type(keys + "1\r1\r1\r1\r1\r");
         kthread_create(&thread, "menu", 31, action, const_cast<MenuItem*>(item));
-        while (!done && !(printed("Gain = ") && printed("Largest V"))) sleep_ms(250);
-        if (!done) kthread_kill(&thread);  // it waits for the link to settle, and holds no lock
+        const auto seen_enough = [] {
+            return (printed("Gain = ") && printed("Largest V")) || printed("Address bit");
+        };
+        for (sleep_ms(10); !done && !seen_enough();) sleep_ms(250);
+        if (!done) kthread_kill(&thread);  // it holds no lock there
         sleep_ms(250);
         while (menu_poll_char()) {
         }
@@ -134,6 +139,31 @@ TEST_F(HardwareMenu, ShowsItsPages) {
     });
 }
 
+TEST_F(HardwareMenu, RunsTheTestsOfAnFpgaAtFullLength) {
+    card.product = 10;
+    run_menu([] {
+        board::fpga_load_test_design();
+        board::test_design_faults(0).memories[0].address_lines = 1 << 27;  // the highest
+        const std::string pcie = choose(1, "");                            // the I2C bus comes up in between
+        EXPECT_TRUE(pcie.starts_with("Running PCIe test.....") && pcie.ends_with("DONE\n")) << pcie;
+        EXPECT_EQ(board::fpga_registers(0).written(0), 999'999u);
+        expect_pages({
+            {3, "", "Running FPGA interlink test.....Only one FPGA installed. This test is not required!\n"},
+            {4, "", "memory test.....ERROR!\nAddress walk test for interface 1 failed! Address bit 28\n"},
+        });
+    });
+}
+
+TEST_F(HardwareMenu, SearchesAReferenceForAMinute) {  // every sixth look tries the other input
+    run_menu([] {
+        const u64 start = uptime_ms();
+        const std::string all = writes([] { choose(30, ""); });
+        EXPECT_NEAR(double(uptime_ms() - start), 61'000, 1000);
+        const std::regex selection("S:16=");
+        EXPECT_EQ(std::distance(std::sregex_iterator(all.begin(), all.end(), selection), {}), 3600 / 6);
+    });
+}
+
 TEST_F(HardwareMenu, LightsTheModulesLedsInTurn) {
     card.product = 10;  // four of them: bits 2, 0, 4 and 6
     run_menu([] {
@@ -194,7 +224,7 @@ TEST_F(StartedCard, OffersTheHardwareTestsOnceTheyAreAttached) {
     const auto answer = [](const char* keys) {
         clear_console();
         type(keys);
-        for (int i = 0; i < 20 && !printed("(X) Exit"); ++i) sleep_ms(400);  // the polling may have the bus
+        for (int i = 0; i < 80 && !printed("(X) Exit"); ++i) sleep_ms(100);  // the polling may have the bus
         return lines();
     };
     start(
@@ -205,6 +235,8 @@ TEST_F(StartedCard, OffersTheHardwareTestsOnceTheyAreAttached) {
                  {"(6) Perform SDI Tx Test\n(7) DisplayPort TX Testing\n(8) Perform FPGA Interrupt",
                   "(35) Reboot the Card\n\n(X) Exit"})
                 EXPECT_PRED_FORMAT2(testing::IsSubstring, entry, menu);
+            for (const char* keys : {"3\r", "6\r1\r2\r3\r", "14\r14\r1\rall\r", "24\ry\rall\r"})
+                EXPECT_PRED_FORMAT2(testing::IsSubstring, "(X) Exit", answer(keys));
             EXPECT_PRED_FORMAT2(testing::IsSubstring, "Top-Rear  Ambient       41 C\n", answer("34\r"));
             EXPECT_PRED_FORMAT2(testing::IsSubstring, "Hardware Test Menu", answer("35\rn\r"));
             type("35\ry\r");
