@@ -196,6 +196,11 @@ TEST_F(PagesTest, ActionsWithoutAnEntry) {
         EXPECT_EQ(fpga_registers(0).written(0x20000), 0x010213880A000001u);
         EXPECT_TRUE(spare<subscribe>("10.0.0.1/5000/8/n/").ends_with("Invalid stream ID\n"));
 
+        expect_in(spare<audio_silence_test>("1/"), "\nProg 15 NOT Silent \tProg 15 NOT Over \n");
+        expect_in(spare<retimer_dump_prompt>("1/3/"), "IDX=1 CH=3\n");
+        expect_in(spare<pcie_error_dump>(), "\n009:0x00000000 : 0x00000012\n");
+        spare<window_z_prompt>("0/1/");
+        EXPECT_EQ(fpga_registers(0).written(0x8042) & 3, 2u);
         expect_in(spare<j2k_output_stream_dump>(), "Output 3\n\nError reading J2K video information.\n");
         expect_in(use(*debugging_output_menu.children[2]->children[0], {"net fs"}), "\nadd |net fs|\n");
     });
