@@ -43,17 +43,8 @@ int xfer_shm_send_text(const char* text) {
 
 // ---- A message, which becomes its own reply
 
-enum : u32 {
-    KIND = 0,
-    STATUS = 12,
-    SIZE = 16,
-    IS_READ = 20,
-    INDEX = 24,
-    LOW = 28,
-    HIGH = 32,
-    BANK = 36,
-    END = 40
-};
+enum : u32 { KIND = 0, STATUS = 12, SIZE = 16 };  // offsets of its words
+enum : u32 { IS_READ = 20, INDEX = 24, LOW = 28, HIGH = 32, BANK = 36, END = 40 };
 enum : u32 { REGISTER_ACCESS, PING, REPLY };
 
 static bool access_register(u8* message, u32 length) {

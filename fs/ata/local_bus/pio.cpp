@@ -190,10 +190,9 @@ int ata_read(const ata_device* dev, u32 lba, void* buffer, u32 count) {
 int ata_write(const ata_device* dev, u32 lba, const void* buffer, u32 count) {
     for (u32 done = 0; done < count; done += MAX_COUNT) {
         const u32 n = min(count - done, MAX_COUNT);
-        if (const int result = ata_command_lba(dev, ATA_WRITE_SECTORS, 0, lba + done, n))
-            return fail(result, "%s: error %d executing command\n", __func__, result);
-        if (const int result = ata_pio_data_out(dev, static_cast<const u8*>(buffer) + done * SECTOR_BYTES, n))
-            return fail(result, "%s: error %d writing data\n", __func__, result);
+        int result = ata_command_lba(dev, ATA_WRITE_SECTORS, 0, lba + done, n);
+        if (!result) result = ata_pio_data_out(dev, static_cast<const u8*>(buffer) + done * SECTOR_BYTES, n);
+        if (result) return fail(result, "%s: error %d writing data\n", __func__, result);
     }
     return 0;
 }

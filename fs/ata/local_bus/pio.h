@@ -9,7 +9,7 @@ namespace mv::local_ata {
 constexpr u32 SECTOR_BYTES = 512;
 
 struct ata_device {
-    u32 sec_size = 0, num_sec = 0;  // these two lines are known after ata_probe
+    u32 sec_size = 0, num_sec = 0;  // size and geometry are known after ata_probe
     u16 cylinders = 0;
     u8 heads = 0, sectors = 0;
     u32 unused[3] = {};

@@ -1,6 +1,5 @@
-// A request on the menu channel: big-endian words, of which the first is the command and the second its code;
-// arguments begin at byte 20. The reply is a short text alone, or else the request with a result from
-// byte 20.
+// A request on the menu channel: big-endian words, first the command, then its code, and arguments from byte
+// 20 on. The reply is a short text alone, or else the request with a result in place of its arguments.
 #pragma once
 #include "lib/util/bytes.h"
 #include "sw/menus/remote/menu_calls.h"
@@ -26,7 +25,7 @@ u32 led_walk_test(void*);  // the thread "led_test": 67 s
 void menu_reply_result(menu_shm_request_state* state, const MenuRequest& request, u32 length);
 void menu_reply_invalid(menu_shm_request_state* state);
 void menu_reply_network_setup(menu_shm_request_state* state);
-bool menu_reply_check_get(menu_shm_request_state* state,
-                          const MenuRequest& request);  // false: it has replied
+// Whether the code is 1; any other has got its reply.
+bool menu_reply_check_get(menu_shm_request_state* state, const MenuRequest& request);
 
 }  // namespace mv

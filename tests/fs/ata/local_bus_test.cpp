@@ -201,6 +201,11 @@ TEST_F(LocalAta, ReturnsWhatWentWrongAndKeepsNoSuchBlock) {
         EXPECT_TRUE(read(SECTORS).empty());
         EXPECT_NE(write(SECTORS, original(0)), 0);
         EXPECT_EQ(read(SECTORS - 2), original(SECTORS - 2));
+
+        socket->control(0x04);  // held in reset, it is busy and takes no command
+        clear_console();
+        EXPECT_EQ(write(0, original(0)), TIMEOUT);
+        EXPECT_EQ(lines(), "ata_command_lba: failed, wait bsy\nata_write: error -1 writing data\n");
     });
 }
 
