@@ -44,8 +44,10 @@ void board_status_print() {
     }
 }
 
+s32 time_now(s32* seconds) { return tod_seconds(seconds); }
+
 void date_stamp_print(const char* end) {
-    const s32 now = tod_seconds();
+    const s32 now = time_now();
     tm date;
     time_to_tm(&now, &date);
     kprintf("%04u-%02u-%02u %02u:%02u:%02u%s", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday,

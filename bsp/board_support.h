@@ -14,6 +14,7 @@ void bsp_init();        // console, address map, local bus, time of day; first o
 u32 rtc_window_map();   // a part of it: opens the clock chip's window and returns its address
 void dbat_configure();  // from now on stores to the exception vectors fault
 void board_status_print();
+s32 time_now(s32* seconds = nullptr);           // since 1970
 void date_stamp_print(const char* end = ": ");  // the time of day
 u32 bsp_memory_size();                          // in bytes, as the boot environment says
 

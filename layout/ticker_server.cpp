@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lib/util/number.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -60,7 +61,7 @@ void TickerServer::setChars(u32 ticker, u32 count, const u32* characters, Colour
         Ticker& t = _tickers[n - 1];
         t.updated = true;
         t.colour = colour;
-        t.length = std::min(count, MAX_LENGTH);
+        t.length = min(count, MAX_LENGTH);
         std::copy_n(characters, t.length, t.text);
     }
 }

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "lib/input/input_ip.h"
+#include "lib/input/input_ip_calls.h"
 #include "lib/util/trace.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"

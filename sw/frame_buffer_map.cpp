@@ -1,6 +1,6 @@
 #include "sw/frame_buffer_map.h"
 
-#include "lib/output/display_output.h"
+#include "lib/output/output_calls.h"
 
 namespace mv {
 

@@ -3,7 +3,7 @@
 #include <assert.h>
 
 #include "bsp/dma.h"
-#include "lib/output/display_output.h"
+#include "lib/output/output_calls.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/trace.h"

@@ -2,21 +2,11 @@
 
 #include "zyk/atomic.h"
 #include "zyk/clock.h"
-#include "zyk/exception.h"
 #include "zyk/extintr_pic.h"
 #include "zyk/kthread.h"
 #include "zyk/mm.h"
 
 namespace mv {
-
-void entry(int argc, char** argv, char** envp, void* auxv, void* device_tree) {
-    exception_vectors_install();
-    boot_envp = envp;
-    boot_auxv = auxv;
-    boot_device_tree = device_tree;
-    main(argc, argv, envp);
-    for (;;) cpu_nap();
-}
 
 void kernel_init_range(u32 timebase_hz, u32 base, u32 size, u32 page_memory_end) {
     mm_init(base, size, page_memory_end);

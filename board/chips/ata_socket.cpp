@@ -5,11 +5,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <map>
 #include <utility>
+
+#include "board/host/fail.h"
 
 namespace board {
 
@@ -43,10 +43,7 @@ void AtaSocket::insert(const std::string& image, bool dma) {
     }
     void* const place =
         bytes > 0 ? mmap(nullptr, size_t(bytes), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0) : MAP_FAILED;
-    if (place == MAP_FAILED) {
-        std::perror(image.c_str());
-        std::exit(2);
-    }
+    if (place == MAP_FAILED) fail(image);
     close(file);
     _image = static_cast<uint8_t*>(place);
     _sectors = uint32_t(bytes / SECTOR);

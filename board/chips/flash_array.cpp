@@ -5,18 +5,13 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <vector>
+
+#include "board/host/fail.h"
 
 namespace board {
 
 constexpr uint32_t PIECE = 0x100000;  // a multiple of the host's page
-
-[[noreturn]] static void fail(const std::string& what) {
-    std::perror(what.c_str());
-    std::exit(2);
-}
 
 static void write_erased(int file, uint32_t from, uint32_t to) {
     const std::vector<uint8_t> erased(to - from, 0xFF);

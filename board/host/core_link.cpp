@@ -7,8 +7,8 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <cstdio>
-#include <cstdlib>
+
+#include "board/host/fail.h"
 
 namespace board {
 
@@ -19,11 +19,6 @@ struct alignas(4096) CoreLink::Registers {  // in front of the window, in the sa
 constexpr uint64_t FULL = uint64_t(1) << 32;
 
 static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
-
-[[noreturn]] static void fail(const std::string& what) {
-    std::perror(what.c_str());
-    std::exit(2);
-}
 
 // The card's process holds a lock on the file for as long as it has the window: that tells a running card
 // from what one has left behind.

@@ -5,6 +5,7 @@
 #include "bsp/calendar.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "lib/util/quotient.h"
 
 namespace mv {
 
@@ -169,7 +170,7 @@ int fatfs_dir_add(fatfs_volume* fs, fatfs_file* dir, const char* name, directory
     }
     if (error) return fail(err, net_error(error));
 
-    const u32 parts = (length + LONG_PART - 1) / LONG_PART;
+    const u32 parts = quotient_up<u32>(length, LONG_PART);
     bool at_end;
     const int place = find_place(fs, dir, parts + 1, &at_end, err);
     if (place < 0) return -1;

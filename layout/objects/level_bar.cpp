@@ -206,6 +206,11 @@ void LevelBar::drawScale(const Scale& scale) const {
     Graphics::popClipRect();
 }
 
+void LevelBar::drawScales() const {
+    drawScale({"dB", 60, true});
+    drawScale({"VU", 30, false});
+}
+
 void LevelBar::draw(const Rect& clip) {
     const DrawScope scope(rect);
     Graphics::setAlphaBlendMode(BLEND_COMPOSITE);
@@ -214,7 +219,7 @@ void LevelBar::draw(const Rect& clip) {
     const Point bars = moved(getPosition(), _area.rect.x, _area.rect.y);
     if (!rect_contains(clip, {bars.x, bars.y, _area.rect.w, _area.rect.h})) {
         drawNames();
-        if (_settings.showScales) drawScale({"dB", 60, true}), drawScale({"VU", 30, false});
+        if (_settings.showScales) drawScales();
     }
     Graphics::popOffset();
 }

@@ -80,6 +80,7 @@ class LevelBar final : public GraphicsNode, public Styled {
     void drawNames() const;
     void drawScaleText(const Scale& scale, const char* text, s32 along, s32 anchor) const;
     void drawScale(const Scale& scale) const;
+    void drawScales() const;
 
     Settings _settings;
     u32 _count = 2;

@@ -3,7 +3,7 @@
 // receiver, which the lowest of them owns. Setters and getters report a bad index and change nothing; rates
 // assert.
 #pragma once
-#include "lib/util/types.h"
+#include "lib/input/input_ip_calls.h"
 
 namespace mv {
 
@@ -26,7 +26,6 @@ u32 input_ip_stream_get_active_addr(u32 stream);
 // ---- Which data port feeds a stream
 void input_ip_stream_set_port_select(u32 stream, u32 option);  // 0: automatic; 1, 2: port 0, 1
 u32 input_ip_stream_get_port_select(u32 stream);               // the port in use, not the option
-void input_ip_mgr_update_data_port();                          // applies the options
 u32 input_ip_select_by_rate(u32 current, u32 rate0, u32 rate1);
 
 // ---- What a flow's receiver gets
@@ -43,9 +42,6 @@ int input_ip_aud_find_owner(u32 flow, u32 port);
 int input_ip_anc_find_owner(u32 flow, u32 port);
 
 // ---- The data ports' own addresses
-void input_data_port_set_addr(u32 port, u32 ipv4_address);
 u32 input_data_port_get_addr(u32 port);
-void input_data_port_set_udp_port(u32 port, u32 udp_port);
-void input_gmp_sfp_select(u32 port);
 
 }  // namespace mv

@@ -8,6 +8,7 @@
 #include "lib/output/display_output.h"
 #include "lib/output/raster_std.h"
 #include "lib/util/number.h"
+#include "lib/util/quotient.h"
 #include "libvisout/wall/wall_calls.h"
 #include "sw/app/capture_control.h"
 #include "sw/cardinfo.h"
@@ -32,7 +33,7 @@ constexpr u32 BLOCK_BYTES = 64, BLOCK_PIXELS = 20, LINE_PITCH = 16 << 10;
 constexpr u32 MAX_FRAMES = 6, MAX_SIDE = 4096;
 
 static constexpr u32 frame_address(u32 frame) { return (frame * 6 + 81) << 24; }
-static constexpr u32 line_bytes(u32 width) { return (width + BLOCK_PIXELS - 1) / BLOCK_PIXELS * BLOCK_BYTES; }
+static constexpr u32 line_bytes(u32 width) { return quotient_up<u32>(width, BLOCK_PIXELS) * BLOCK_BYTES; }
 
 struct capture_request {
     u32 output, frames;

@@ -1,6 +1,6 @@
 #include "sw/sdi/genlock.h"
 
-#include "lib/output/display_output.h"
+#include "lib/output/output_calls.h"
 #include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/genlock_hooks.h"

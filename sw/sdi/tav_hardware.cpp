@@ -1,7 +1,7 @@
 #include "sw/sdi/tav_hardware.h"
 
 #include "bsp/spartan.h"
-#include "lib/output/display_output.h"
+#include "lib/output/output_calls.h"
 #include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "sw/cardinfo.h"

@@ -1,6 +1,6 @@
 #include "sw/sdi/tav_reference.h"
 
-#include "lib/input/input_ip.h"
+#include "lib/input/input_ip_calls.h"
 #include "net/netutil.h"
 #include "sw/sdi/genlock_hooks.h"
 #include "zyk/kprintf.h"
@@ -98,9 +98,7 @@ void TavReference::setRefAddress(u32 ref, const char* text) {
     u32 address;
     inet_aton(text, &address) ? setRefAddress(ref, address) : (void)puts("Invalid IP address");
 }
-void TavReference::printRefAddress(u32 ref) const {
-    kprintf("%s", inet_ntoa(getRefAddress(ref)));
-}
+void TavReference::printRefAddress(u32 ref) const { kprintf("%s", inet_ntoa(getRefAddress(ref))); }
 
 int TavReference::setRefUdpPort(u32 ref, u32 port) {
     if (ref >= INPUTS || port > 0xFFFF) return -1;

@@ -30,34 +30,35 @@ void TavXcvrReconfig::init(u32 max_sdi_rx) {
 bool TavXcvrReconfig::select(map::kind_t kind, u32 port) {
     const u32 per_bank = _map.per_bank(kind);
     if (!per_bank) return false;
-    _kind = kind;
-    _bank = port / per_bank;
+    _sel_kind = kind;
+    _sel_bank = port / per_bank;
     _at = _map.at(kind, port % per_bank);
     return _at.lch != map::place::NOWHERE;
 }
 u32 TavXcvrReconfig::port_of(u32 channel) const {  // in its bank
-    for (u32 port = 0; port < _map.per_bank(_kind); ++port)
-        if (_map.at(_kind, port) == map::place{_at.gxb, channel}) return port;
+    for (u32 port = 0; port < _map.per_bank(_sel_kind); ++port)
+        if (_map.at(_sel_kind, port) == map::place{_at.gxb, channel}) return port;
     kprintf("%s:ERROR:Failed to map channel to port idx! (%lu %lu)\n", __FILE__, _at.gxb, channel);
     return 0;
 }
 
-void TavXcvrReconfig::write(u32 reg, u32 value) { hw_indirect_write(_bank, _at.gxb, reg, value); }
-u32 TavXcvrReconfig::read(u32 reg) { return hw_indirect_read(_bank, _at.gxb, reg); }
+void TavXcvrReconfig::write(u32 reg, u32 value) { hw_indirect_write(_sel_bank, _at.gxb, reg, value); }
+u32 TavXcvrReconfig::read(u32 reg) { return hw_indirect_read(_sel_bank, _at.gxb, reg); }
 
 // ---- Equalizers
 
 void TavXcvrReconfig::setRxEq(map::kind_t kind, u32 port, u32 eq, u32 dc_gain) {
     const mutex_guard guard(&_mutex);
     if (!select(kind, port)) return;
-    assert(_bank < MAX_FPGAS);
+    assert(_sel_bank < MAX_FPGAS);
     const auto [gxb, lch] = _at;
     setRxEqCtrl(lch, eq);
     setRxDcGain(lch, dc_gain);
     if (getRxEqCtrl(lch) != eq)
-        kprintf("PMA Rx EQ setting failed! [%lu,%lu,%lu,%lu,%lu]\n", port, _bank, gxb, lch, eq);
+        kprintf("PMA Rx EQ setting failed! [%lu,%lu,%lu,%lu,%lu]\n", port, _sel_bank, gxb, lch, eq);
     if (getRxDcGain(lch) != dc_gain)
-        kprintf("PMA Rx EQ DC gain setting failed! [%lu,%lu,%lu,%lu,%lu]\n", port, _bank, gxb, lch, dc_gain);
+        kprintf("PMA Rx EQ DC gain setting failed! [%lu,%lu,%lu,%lu,%lu]\n", port, _sel_bank, gxb, lch,
+                dc_gain);
 }
 
 // ---- Eyes
@@ -66,7 +67,7 @@ void TavXcvrReconfig::checkEye(map::kind_t kind, u32 port, u32 dwell_ms, u32 h_s
                                u32 rate_mbps) {
     const mutex_guard guard(&_mutex);
     if (!select(kind, port)) return;
-    assert(_bank < MAX_FPGAS);
+    assert(_sel_bank < MAX_FPGAS);
     _dwell_ms = dwell_ms;
     eyeScan(_at.lch, h_step, v_step, rate_mbps);
 }
@@ -102,10 +103,10 @@ static s32 check_input(u32 input, u32 dwell_ms) {
 }
 
 s32 TavXcvrReconfig::channelPortCheck(u32 channel) {
-    const u32 port = port_of(channel), first = _bank * _map.per_bank(_kind);
-    switch (_kind) {
+    const u32 port = port_of(channel), first = _sel_bank * _map.per_bank(_sel_kind);
+    switch (_sel_kind) {
         case map::ICON:
-            return check_interlink(_bank, port, _dwell_ms);
+            return check_interlink(_sel_bank, port, _dwell_ms);
         case map::XGE:
             return check_data_port(first + port, _dwell_ms);
         default:
@@ -128,8 +129,8 @@ void TavXcvrReconfig::reconfigureStandard(u32 input, u32 rate_class) {
     if (rate_class > 4 || !select(map::SDI_RX, input)) return;
     for (const auto& row : rows)
         if (tryWrite(STREAMER, _at.lch, row.offset, row.values[rate_class], DIRECT))
-            kprintf("Critical ERROR: Reconfiguration [%lu][%lu][%lu] FAILED!!!\n", _bank, port_of(_at.lch),
-                    _at.lch);
+            kprintf("Critical ERROR: Reconfiguration [%lu][%lu][%lu] FAILED!!!\n", _sel_bank,
+                    port_of(_at.lch), _at.lch);
 }
 
 void TavXcvrReconfig::resetChannel(u32 output) {

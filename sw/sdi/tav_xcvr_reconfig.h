@@ -39,8 +39,8 @@ class TavXcvrReconfig final : public StratixV_AltXcvrReconfig {
 
     ready_mutex _mutex;
     map _map;
-    map::kind_t _kind = map::XGE;  // the selection
-    u32 _bank = 0;
+    map::kind_t _sel_kind = map::XGE;
+    u32 _sel_bank = 0;
     map::place _at;
     u32 _dwell_ms = 0;
 };

@@ -1,7 +1,8 @@
 #include "sw/sdi/visout_hardware.h"
 
-#include "lib/output/display_output.h"
+#include "lib/output/output_calls.h"
 #include "lib/util/number.h"
+#include "lib/util/quotient.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/libc/assert.h"
 
@@ -87,7 +88,7 @@ void hw_set_win_page(u32 out, u32 win, u32 page) { window(out, win).page = page;
 void hw_win_update(u32 out, u32 win) {
     constexpr u32 PIXELS_PER_BURST = 24;
     const win_prop_t& w = window(out, win);
-    const u32 bursts = (w.width + PIXELS_PER_BURST - 1) / PIXELS_PER_BURST;
+    const u32 bursts = quotient_up<u32>(w.width, PIXELS_PER_BURST);
     write(out, 0x15, halves(w.width, w.x));
     write(out, 0x16, bursts * PIXELS_PER_BURST);
     write(out, 0x17, halves(w.height, w.top));

@@ -2,6 +2,7 @@
 // moves on, so the picture is put there just then.
 #include <algorithm>
 
+#include "board/fpga/bt709.h"
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
@@ -12,12 +13,10 @@ namespace board {
 enum : uint32_t { SOURCE = 122, ADDRESS = 123, LAST_BLOCK = 124, ENABLE = 125, DONE = 285 };
 constexpr uint64_t LINE_BYTES = 16 << 10, BLOCK_BYTES = 64, BLOCK_PIXELS = 20;
 
-// Y, Cb and Cr of BT.709, in video range.
 static void encode(uint8_t* to, Rgb p) {
-    const double y = 0.2126 * p.r + 0.7152 * p.g + 0.0722 * p.b;
-    to[0] = uint8_t(16.5 + y * (219.0 / 255));
-    to[1] = uint8_t(128.5 + (p.b - y) * (224.0 / 255 / 1.8556));
-    to[2] = uint8_t(128.5 + (p.r - y) * (224.0 / 255 / 1.5748));
+    to[0] = bt709::luma(p);
+    to[1] = bt709::cb(p, p);
+    to[2] = bt709::cr(p, p);
 }
 
 static void write_frame(RuleRegisters& bank, uint64_t address) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "board/fpga/bt709.h"
 #include "board/fpga/scalers/scaler_pictures.h"
 
 namespace board {
@@ -96,14 +97,9 @@ std::vector<int> follow(const OutputPage& page, Direction d, unsigned count) {
     return {places.begin(), places.end()};
 }
 
-// ---- Colours, by BT.709 with 8 bits
+// ---- Colours
 
-constexpr double RED_SHARE = 0.2126, BLUE_SHARE = 0.0722, GREEN_SHARE = 1 - RED_SHARE - BLUE_SHARE;
-constexpr double LUMA_BLACK = 16, LUMA_GAIN = 219.0 / 255, NO_CHROMA = 128;
-constexpr double CR_GAIN = 112.0 / 255 / (1 - RED_SHARE), CB_GAIN = 112.0 / 255 / (1 - BLUE_SHARE);
-
-uint8_t level(double value) { return uint8_t(std::clamp(value + 0.5, 0.0, 255.0)); }
-double brightness(Rgb c) { return RED_SHARE * c.r + GREEN_SHARE * c.g + BLUE_SHARE * c.b; }
+using namespace bt709;
 
 Rgb border_colour(const Pipeline& p) {
     const double y = (p[BORDER_Y] / 4.0 - LUMA_BLACK) / LUMA_GAIN;
@@ -113,10 +109,7 @@ Rgb border_colour(const Pipeline& p) {
 }
 
 std::array<uint8_t, 4> cr_y_cb_y(Rgb first, Rgb second) {
-    const double y0 = brightness(first), y1 = brightness(second);
-    return {
-        level(NO_CHROMA + CR_GAIN * (first.r + second.r - y0 - y1) / 2), level(LUMA_BLACK + LUMA_GAIN * y0),
-        level(NO_CHROMA + CB_GAIN * (first.b + second.b - y0 - y1) / 2), level(LUMA_BLACK + LUMA_GAIN * y1)};
+    return {cr(first, second), luma(first), cb(first, second), luma(second)};
 }
 
 // ---- Painting

@@ -13,11 +13,19 @@ enum : u8 { DONE = 1, INIT = 2 };
 static u8 status() { return io_read8(cpld_programming_window() + STATUS); }
 static void put(Register r, u8 value) { io_write8(cpld_programming_window() + r, value); }
 
+static void fpga_prog_assert() { put(PROGRAM, 0x00); }
+static void fpga_prog_release() { put(PROGRAM, 0xFF); }
+static void fpga_write_byte(u8 byte) { put(DATA, byte); }
+static bool fpga_init_high() { return status() & INIT; }
+static bool fpga_done_low() { return !(status() & DONE); }
+
 static bool init_becomes(bool high) {
     for (u32 poll = 0; poll < 1'000'000; ++poll)
-        if (bool(status() & INIT) == high) return true;
+        if (fpga_init_high() == high) return true;
     return false;
 }
+static bool fpga_wait_init_low() { return init_becomes(false); }
+static bool fpga_wait_init_high() { return init_becomes(true); }
 
 static u8 reversed(u8 byte) {
     u8 result = 0;
@@ -39,13 +47,13 @@ static bool send_file(const char* name, u32 file) {
                 return kprintf("%s: unknown bit ordering - corrupt file?\n", name), false;
             puts(reverse ? "traditional bit ordering" : "new bit ordering");
         }
-        if (!(status() & INIT)) {
+        if (!fpga_init_high()) {
             kprintf("load %s failed: init low or busy near offset %u, status 0x%x\n", name, position,
                     status());
             return false;
         }
         for (int i = 0; i < count; ++i) {
-            put(DATA, reverse ? reversed(block[i]) : block[i]);
+            fpga_write_byte(reverse ? reversed(block[i]) : block[i]);
             delay_iterations(PAUSE);
         }
         position += u32(count);
@@ -57,14 +65,14 @@ static int configure(const char* name, u32 file) {
     auto failed = [name](int result, const char* why) {
         return kprintf("load %s failed: %s\n", name, why), result;
     };
-    put(PROGRAM, 0x00);
-    if (!init_becomes(false)) return failed(-1, "init is not low during initialization");
-    put(PROGRAM, 0xFF);
-    if (!init_becomes(true)) return failed(-1, "init is not high after initialization");
-    if (status() & DONE) return failed(1, "done is not low before programming");
+    fpga_prog_assert();
+    if (!fpga_wait_init_low()) return failed(-1, "init is not low during initialization");
+    fpga_prog_release();
+    if (!fpga_wait_init_high()) return failed(-1, "init is not high after initialization");
+    if (!fpga_done_low()) return failed(1, "done is not low before programming");
     if (!send_file(name, file)) return 1;
-    for (u32 i = 0; i < EXTRA_CLOCKS; ++i) put(DATA, 0xFF);
-    if (status() & DONE) return kprintf("load %s successful\n", name), 0;
+    for (u32 i = 0; i < EXTRA_CLOCKS; ++i) fpga_write_byte(0xFF);
+    if (!fpga_done_low()) return kprintf("load %s successful\n", name), 0;
     kprintf("load %s failed: done is not high (%x)\n", name, status());
     return 1;
 }

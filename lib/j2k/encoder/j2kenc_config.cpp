@@ -4,6 +4,7 @@
 
 #include "lib/j2k/encoder/j2kenc_cfg.h"
 #include "lib/util/number.h"
+#include "lib/util/quotient.h"
 
 namespace mv {
 
@@ -17,8 +18,8 @@ constexpr fraction STAGES = 4, MIN_REAL_TIME_MIDDLE_MODE_CAP = {1, 2};
 // Returns the largest tile's height; 0 when whole blocks of 8 lines make fewer tiles than that.
 u32 J2KEncCfg::cut_into(u32 tiles) {
     Tiling& t = _tiling;
-    const u32 height = min<u32>(round_up((alpf[0] + tiles - 1) / tiles, 8), alpf[0]);
-    if ((alpf[0] + height - 1) / height < tiles) return 0;
+    const u32 height = min<u32>(round_up(quotient_up<u32>(alpf[0], tiles), 8), alpf[0]);
+    if (quotient_up<u32>(alpf[0], height) < tiles) return 0;
     t.height = u16(height);
     for (u32 f = 0; f < MAX_N_FIELDS; ++f) t.last_height[f] = height == alpf[0] ? alpf[f] : alpf[f] % height;
 

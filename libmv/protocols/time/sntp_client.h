@@ -1,7 +1,7 @@
 // Asks a time server about once a minute and corrects the card's time of day, past its filter. The start-up
-// does not start it, and no other menu leads to its own.
+// does not start it.
 #pragma once
-#include "sw/menus/menu.h"
+#include "lib/util/types.h"
 
 namespace mv {
 
@@ -11,8 +11,11 @@ constexpr u16 SNTP_PORT = 123;
 // no thread was started.
 s32 sntp_init(s32 priority, u16 server_id, u16 rules_id);
 u32 sntp_server_address();
-void sntp_reset_pending_source();  // forgets an address that was entered
 
-extern const MenuItem sntp_menu;
+// ---- An address that was entered. The first request after the save goes there.
+u32 sntp_pending_source();
+void sntp_set_pending_source(u32 address);
+void sntp_reset_pending_source();  // forgets it
+void sntp_save_settings();         // with the daylight-saving rules
 
 }  // namespace mv

@@ -5,6 +5,7 @@
 #include "libmv/protocols/time/sntp_time.h"
 #include "libmv/protocols/wsr_data.h"
 #include "libmv/protocols/wsr_server.h"
+#include "sw/menus/sntp_menu.h"
 #include "tests/support/net/host_stream.h"
 #include "tests/support/net/net_test.h"
 #include "tests/support/net/slirp_host.h"

@@ -1,4 +1,4 @@
-#include "libmv/protocols/serial/serial_menu.h"
+#include "sw/menus/serial_menu.h"
 
 #include <iterator>
 
