@@ -14,9 +14,10 @@ SideBySide::SideBySide(std::function<void()> body)
           board::context_visit(&_context);
       }) {
     constexpr uint32_t STACK_BYTES = 0x40000, MOST = 12;
-    alignas(16) static std::array<uint8_t[STACK_BYTES], MOST> stacks;  // a context's lies below 2 GiB
+    alignas(4096) static std::array<uint8_t[STACK_BYTES], MOST> stacks;  // a context's lies below 2 GiB
     static size_t taken = 0;
     const uint32_t low = door::to_address(stacks.at(taken++));
+    door::stack_guard(low);
     door::context_make(&_context, low, STACK_BYTES, low + STACK_BYTES, begin, this);
     _resume.in(0);
 }

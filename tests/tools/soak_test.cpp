@@ -34,7 +34,7 @@ class SoakJudges : public StartedCard {
     const tools::SoakReport* report = nullptr;
 
     void expect_findings(Body harm, std::initializer_list<const char*> expected) {
-        report = &tools::soak_begin(card.folder, {.seconds = 0.000'001});
+        report = &tools::soak_begin(card.folder, {.seed = 3, .seconds = 0.000'001});
         tools::soak_ended(end_of([&] {
             start_firmware();
             harm();

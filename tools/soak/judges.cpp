@@ -8,6 +8,7 @@
 #include "layout/object_registry.h"
 #include "layout/objects/video_display.h"
 #include "libvisout/areas/asid_mgr.h"
+#include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "sw/sources/video_stream.h"
 #include "tools/png_file.h"
@@ -117,6 +118,30 @@ Findings compare_walls(const Walls& fresh, const std::string& folder) {
         if (std::string wrong = compare_wall(output, fresh[output], folder); !wrong.empty())
             findings.push_back(wrong);
     return findings;
+}
+
+static bool has_window(unsigned output, s32 x, unsigned input) {
+    return std::ranges::any_of(ObjectRegistry::objects(output), [=](GraphicsNode* object) {
+        const auto* const window = objectAs<VideoDisplay>(object);
+        const s32 inside = x + GfxCanvas::canvases()[output].x - object->rect.x;
+        return window && window->getSource() == s32(input) && inside > -4 && inside < object->rect.w;
+    });
+}
+
+Findings check_video() {
+    static Findings findings;
+    static unsigned output;
+    const auto checked_picture = [](unsigned bank, const board::OutputWindow& slot) {
+        const board::Picture picture = board::window_picture(bank, slot);
+        const board::InputFrame frame = board::page_frame(bank, slot.page);
+        const std::string what = "output " + to_string(output + 1) + " shows input " + to_string(frame.input + 1) +
+                                 " at " + to_string(slot.x) + ", " + to_string(slot.top);
+        if (frame.format && !has_window(output, slot.x, frame.input)) findings.push_back(what + " without a window");
+        if (std::ranges::count(picture.pixels, board::FAULT_COLOUR)) findings.push_back(what + " with magenta");
+        return picture;
+    };
+    for (output = 0; output < MAX_VID_OUTPUTS; ++output) board::output_picture(output, checked_picture);
+    return std::exchange(findings, {});
 }
 
 // ---- Threads

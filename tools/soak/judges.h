@@ -23,6 +23,10 @@ using Walls = std::vector<board::Picture>;
 Walls look_at_walls();
 Findings compare_walls(const Walls& fresh, const std::string& folder);
 
+// Of any walls that have come to rest: each slot of an output shows the input of a window there, and no pixel
+// from outside of it.
+Findings check_video();
+
 // Threads that have waited for one lock, or for the processor, since the last look.
 class ThreadWatch {
   public:

@@ -400,9 +400,14 @@ void Workshop::take_stock() {
         first_requests.push_back({"rpc", "set." + what, "{" + id + "," + state.substr(1)});
     };
     for (int n = 1; n <= INPUTS; ++n) remember("input.name", R"("input_id":)" + std::to_string(n));
-    for (int n = 1; n <= OUTPUTS; ++n)
-        for (const char* what : {"output.resolution", "output.canvas", "output.theme"})
+    // These three keys have no default: they stay as the last theme that named them has left them.
+    const std::string theme = R"({"sur_sound":{"bdr_shape":"flat","bdr_elevation":"none","win_shape":0}})";
+    for (int n = 1; n <= OUTPUTS; ++n) {
+        for (const char* what : {"output.resolution", "output.canvas"})
             remember(what, R"("output_id":)" + std::to_string(n));
+        first_requests.push_back(
+            {"rpc", "set.output.theme", Members().number("output_id", n).raw("theme", theme).json()});
+    }
 }
 
 void Workshop::put_back() {

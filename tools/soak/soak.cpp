@@ -51,11 +51,12 @@ class Soak {
     void print(char c);
     void find(const Findings& findings, const std::string& where = "");
     bool in_round() const { return _shop && clock_now < _shop->round_end; }
-    std::string time() const { return to_string(double(clock_now) / TICKS_PER_S) + " s"; }
+    std::string time() const { return to_string(double(clock_now - _start) / TICKS_PER_S) + " s"; }
 
     const std::string _folder;
     const SoakOptions _options;
     Dice _dice, _processor_dice;
+    uint64_t _start = 0;
     Workshop* _shop = nullptr;
     Round _round;
     unsigned _working = 0;  // operators amid an action
@@ -67,6 +68,9 @@ Soak* soak;
 
 Soak::Soak(const std::string& folder, const SoakOptions& options)
     : _folder(folder), _options(options), _dice(options.seed), _processor_dice(~options.seed) {
+    // Some cards are 25 or 50 days old, and what counts milliseconds in 32 bits is about to run over.
+    const uint64_t overflow_ms = uint64_t(options.seed % 3) << 31;
+    clock_now = _start = overflow_ms ? (overflow_ms - 15'000 - _dice.up_to(100'000)) * TICKS_PER_MS : 0;
     rtc_ignores_host = true;
     duart_output(0, [this](char c) { print(c); });
     cpu_on_interrupts_on([] { return soak->computing_time(); });
@@ -127,6 +131,8 @@ void Soak::conduct() {
         plan_round(clock_now + length);
         SideBySide::pause(length);
         while (_working) SideBySide::pause_ms(100);
+        SideBySide::pause_ms(2000);
+        find(check_video());
         judge(fresh);
     }
     _over = true;
@@ -253,6 +259,7 @@ void Soak::find(const Findings& findings, const std::string& where) {
 
 void Soak::ended(End how) {
     alarm(0);
+    report.seconds = unsigned((clock_now - _start) / TICKS_PER_S);
     const std::string& text = report.console;
     if (const size_t panic = std::min(text.find("panic["), text.find("panic: ")); panic != text.npos)
         find({text.substr(panic, text.find('\r', panic) - panic)});

@@ -55,7 +55,7 @@ std::vector<std::string> harmless_items(const std::string& screen) {
         unsigned number;
         int label = 0;
         std::sscanf(line.c_str(), " (%u) %n", &number, &label);
-        if (label && std::regex_match(line.substr(label), HARMLESS))
+        if (label && std::regex_match(line.substr(label, 80), HARMLESS))
             numbers.push_back(std::to_string(number));
     }
     return numbers;
