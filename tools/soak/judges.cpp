@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/dp_sink.h"
 #include "board/fpga/scalers/test_card.h"
 #include "layout/drivers/data_driver.h"
 #include "layout/object_registry.h"
@@ -33,6 +34,9 @@ Census take_census() {
     for (s32 n = 0; n < VideoWinMgr::WINDOWS; ++n) census["video windows"] += getVideoWinMgr().isAllocated(n);
     for (u16 n = 0; n < MAX_VID_STREAMS; ++n) census["streams"] += ms_stream_mgr().find(n) >= 0;
     for (u32 n = 0; n < AsidMgr::AREAS; ++n) census["areas"] += AsidMgr::instance().isUsed(n);
+    for (u32 n = 0; n < MAX_VID_OUTPUTS; ++n)
+        census["cables with a picture"] += board::dp_sink(n).gets_video();
+    census["frames in 10 s"] = long(10 * board::TICKS_PER_S / board::fpga_frame_ticks());
     return census;
 }
 
@@ -134,10 +138,13 @@ Findings check_video() {
     const auto checked_picture = [](unsigned bank, const board::OutputWindow& slot) {
         const board::Picture picture = board::window_picture(bank, slot);
         const board::InputFrame frame = board::page_frame(bank, slot.page);
-        const std::string what = "output " + to_string(output + 1) + " shows input " + to_string(frame.input + 1) +
-                                 " at " + to_string(slot.x) + ", " + to_string(slot.top);
-        if (frame.format && !has_window(output, slot.x, frame.input)) findings.push_back(what + " without a window");
-        if (std::ranges::count(picture.pixels, board::FAULT_COLOUR)) findings.push_back(what + " with magenta");
+        const std::string what = "output " + to_string(output + 1) + " shows input " +
+                                 to_string(frame.input + 1) + " at " + to_string(slot.x) + ", " +
+                                 to_string(slot.top);
+        if (frame.format && !has_window(output, slot.x, frame.input))
+            findings.push_back(what + " without a window");
+        if (std::ranges::count(picture.pixels, board::FAULT_COLOUR))
+            findings.push_back(what + " with magenta");
         return picture;
     };
     for (output = 0; output < MAX_VID_OUTPUTS; ++output) board::output_picture(output, checked_picture);

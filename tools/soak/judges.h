@@ -11,7 +11,8 @@ namespace tools {
 
 using Findings = std::vector<std::string>;
 
-// How much is in use of each thing that can run out: page memory, pools, streams and areas.
+// How much is in use of each thing that can run out: page memory, pools, streams and areas. And what the
+// cables get.
 using Census = std::map<std::string, long>;
 Census take_census();
 Findings compare(const Census& fresh, const Census& now);

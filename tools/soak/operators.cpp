@@ -105,6 +105,13 @@ Members on_window(W w, D d) {
     return params.number("window_id", d.of(ids));
 }
 
+std::string type_of(W w, const Members& window) {
+    const std::string text = rpc_result(w.peer, "get.output.layout.window", window.json()),
+                      key = R"("type":")";
+    const size_t at = text.find(key) + key.size();
+    return text.substr(at, text.find('"', at) - at);
+}
+
 void send_standard_layout(W w, D d) {
     talk(w.peer, {"layout", d.number(1, OUTPUTS), d.of({"demo", "fullscreen", "2x2", "3x3", "4x4"})});
 }
@@ -132,10 +139,7 @@ void create_window(W w, D d) {
 }
 void replace_window(W w, D d) {
     Members params = on_window(w, d);
-    const std::string now = rpc_result(w.peer, "get.output.layout.window", params.json()),
-                      key = R"("type":")";
-    const size_t at = now.find(key) + key.size();
-    const std::string type = d.one_in(10) ? "" : now.substr(at, now.find('"', at) - at);
+    const std::string type = d.one_in(10) ? "" : type_of(w, params);
     ask(w, "set.output.layout.window", params.raw("window", Documents(d, w.digests).window(type)));
 }
 void delete_window(W w, D d) { ask(w, "delete.output.layout.window", on_window(w, d)); }
@@ -145,10 +149,11 @@ void switch_source(W w, D d) {
 }
 void change_window(W w, D d) {
     Members params = on_window(w, d);
+    const std::string what = type_of(w, params) == "label" ? "text" : d.of({"input", "audio"});
     params.number("input_id", d.between(0, INPUTS)).number("audio_output_id", d.between(0, 5));
     params.text("text", Documents(d, {}).text());
     const std::string verb = d.of({"set", "set", "delete", "get"});
-    ask(w, verb + ".output.layout.window." + d.of({"input", "audio", "text"}), params);
+    ask(w, verb + ".output.layout.window." + what, params);
 }
 void name_input(W w, D d) { talk(w.peer, {"name", any_input(d), Documents(d, {}).text()}); }
 

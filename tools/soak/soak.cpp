@@ -142,7 +142,7 @@ void Soak::conduct() {
 void Soak::plan_round(uint64_t end) {
     const bool everything = report.rounds++ == 0 || _dice.one_in(3);
     _shop->round_end = end;
-    _round = {.choices = {}, .slow_one_in = _dice.of({0u, 100u, 1000u})};
+    _round = {.choices = {}, .slow_one_in = _dice.of({0u, 5u, 50u, 500u})};
     for (const Action& action : ACTIONS) {
         auto& choices = _round.choices[action.lane];
         choices.insert(choices.end(), action.weight * (everything ? 1 : _dice.of({0, 0, 1, 1, 4})), &action);
@@ -156,7 +156,8 @@ uint64_t Soak::computing_time() {
     constexpr int FIRST_SLOW_PRIORITY = 16;  // those before it serve interrupts
     const mv::kthread_t* const thread = mv::kthread_self();
     if (!in_round() || !_round.slow_one_in || !thread || thread->prio < FIRST_SLOW_PRIORITY) return 0;
-    return _processor_dice.one_in(_round.slow_one_in) ? _processor_dice.up_to(20'000) * TICKS_PER_US : 0;
+    const unsigned longest_us = 200 * _round.slow_one_in;  // the rarer, the longer
+    return _processor_dice.one_in(_round.slow_one_in) ? _processor_dice.up_to(longest_us) * TICKS_PER_US : 0;
 }
 
 // In bursts, some of which begin on a beat that all operators share: so changes meet in one frame.

@@ -16,8 +16,8 @@ struct SoakOptions {
 
 struct SoakReport {
     Findings findings;
-    std::string console;  // its end
-    unsigned rounds = 0;  // that have begun
+    std::string console;   // its end
+    unsigned rounds = 0;   // that have begun
     unsigned seconds = 0;  // of card time, in all
     struct Count {
         unsigned done, refused;
