@@ -49,15 +49,6 @@ static bool allocFATEntry(fileAllocEntry_t& entry) {
     return true;
 }
 
-// The blocks with the first `written` bytes become stale, the others are still erased.
-static void deallocFATEntry(fileAllocEntry_t& entry, u32 written) {
-    for (u32 i = 0; i < entry.num; ++i) {
-        releaseBlk(entry.blkId[i], written > 0);
-        written -= min(written, capacityOf(entry.blkId[i]));
-    }
-    dropFATEntry(entry);
-}
-
 // ---- Opening
 
 static bool isOpenAtAll(const dirEntry_t& name) {
@@ -169,16 +160,16 @@ void FileHandler::commit() {
     if (!fileSysOverflow) fileSysLastAddr = writeDirEntry(*_name, fileSysLastAddr);
     const bool logged = !fileSysOverflow;
     if (old && countNames(*old) == 0) {
-        if (!logged) old->recordOffset = NONE;
-        deallocFATEntry(*old, old->size);
+        old->superseded = !logged && old->recordOffset != NONE;
+        if (!old->superseded) deallocFATEntry(*old, old->size);
     }
     if (logged) markDeleted(oldNameRecord, DIRECTORY);
 }
 
 void FileHandler::abandon() {
     if (!_replacing) dropDirEntry(*_name);
-    deallocFATEntry(*_entry,
-                    _failed ? _transferred + 1 : _transferred);  // the block that failed is not erased
+    // A block that failed is not erased either.
+    deallocFATEntry(*_entry, _failed ? _transferred + 1 : _transferred);
 }
 
 int FileHandler::close() {
@@ -244,7 +235,8 @@ void FileHandler::getFSInfo(fsInfo_t* info) {
     info->fileSysBytes = FS_AREA_SIZE;
     for (const dirEntry_t& name : dirTable) info->numNames += !name.isFree;
     for (const fileAllocEntry_t& entry : FATTable) {
-        info->numFiles += !entry.isFree;
+        if (entry.isFree || entry.superseded) continue;
+        ++info->numFiles;
         info->usedBytes += entry.size;
         info->allocatedBytes += entry.capacity();
     }

@@ -1,7 +1,6 @@
 // The flash file store: up to 500 names without directories, of which the first 16 characters count. A file
 // is written once, from start to end, at a size stated beforehand, and takes the place of the old one when it
-// is closed. Any thread may call once the store is started (fs/sffs/sffs.h); an object is one thread's open
-// file.
+// is closed. Any thread may call once the store is started (fs/sffs/sffs.h). An object is one open file.
 #pragma once
 #include "fs/sffs/tables.h"
 
@@ -34,8 +33,7 @@ class FileHandler {
     // Both want a handle that is closed.
     int open(const char* name);
     int create(const char* name, u32 size);  // a multiple of 8
-    // Returns the whole elements moved. After a write that the flash did not take, the file can only be
-    // closed.
+    // Returns the whole elements moved. After a write that the flash did not take, only close() is left.
     int readWrite(void* buffer, u32 elementSize, u32 count, bool isRead);
     u32 tell() const { return _transferred + _staged; }
     int close();  // FAILED: it was not open, or not written to its end; then the old file stays

@@ -9,18 +9,35 @@ namespace mv::sffs {
 
 u32 fileSysLastAddr;
 u64 fileSysVersion;
-bool fileSysOverflow, relocateFS;
+bool fileSysOverflow, fileSysDamaged, relocateFS;
 
 void resetLog() {
     fileSysLastAddr = PRIM_BLK_SIZE + FS_AREA_SIZE;
     fileSysVersion = VERSION;
-    fileSysOverflow = relocateFS = false;
+    fileSysOverflow = fileSysDamaged = relocateFS = false;
+}
+
+// ---- Room
+
+static bool fits(u32 bytes) { return fileSysLastAddr + bytes <= fileSysEnd(); }
+
+// The next log's primary may have to be emptied and erased first. That takes a move for each of its 64 blocks
+// of files, and in a full store up to as many again to make room for them.
+static u32 reserveForMoves() {
+    constexpr u32 MOVES = 2 * (SEC_BLKS_PER_PRIM_BLK - NUM_FILE_SYS_SEC_BLOCKS);
+    return primBlkCount[nextFSBlk()].alloc ? MOVES * FATRecordSize(maxBlocksPerFile) : 0;
 }
 
 bool isFSOverflow(u32 bytes) {
-    if (fileSysLastAddr + bytes > fileSysEnd()) fileSysOverflow = true;
+    if (!fits(bytes + reserveForMoves())) fileSysOverflow = true;
     return fileSysOverflow;
 }
+
+bool canLogMove(u32 bytes) {
+    return !isFSOverflow(bytes) || (!isFSErased(nextFSBlk()) && !fileSysDamaged && fits(bytes));
+}
+
+// ---- Records
 
 static bool programGroup(u32 offset, u64 group) {
     u8 bytes[GROUP];
@@ -29,15 +46,15 @@ static bool programGroup(u32 offset, u64 group) {
     return program(offset, bytes, GROUP);
 }
 
-// ---- Records
+bool writeTerminator(u32 offset) { return programGroup(offset, 0); }
 
 // An allocation record's terminator goes first: it shows the end of one that the power has cut short.
 static void writeRecord(u32 offset, recordType_t type, const u8* body, u32 n) {
     const ErasePause pause;
     const bool written = programGroup(offset, firstGroup(type, BEING_WRITTEN)) &&
-                         (type != ALLOCATION || programGroup(offset + GROUP + n, 0)) &&
+                         (type != ALLOCATION || writeTerminator(offset + GROUP + n)) &&
                          program(offset + GROUP, body, n) && programGroup(offset, firstGroup(type, COMPLETE));
-    if (!written) fileSysOverflow = true;
+    if (!written) fileSysOverflow = fileSysDamaged = true;
 }
 
 u32 writeDirEntry(dirEntry_t& entry, u32 offset) {
@@ -78,6 +95,14 @@ void dropFATEntry(fileAllocEntry_t& entry) {
     entry.clear();
 }
 
+void deallocFATEntry(fileAllocEntry_t& entry, u32 written) {
+    for (u32 i = 0; i < entry.num; ++i) {
+        releaseBlk(entry.blkId[i], written > 0);
+        written -= min(written, capacityOf(entry.blkId[i]));
+    }
+    dropFATEntry(entry);
+}
+
 // ---- Headers
 
 bool isHeaderValid(u32 p) {
@@ -107,8 +132,16 @@ static u32 writeTables(u32 offset) {
         if (!contents || !contents->isUnfinished()) offset = writeDirEntry(name, offset);
     }
     for (fileAllocEntry_t& entry : FATTable)
-        if (!entry.isUnfinished()) offset = writeFATEntry(entry, offset, idOf(entry));
+        if (!entry.isUnfinished() && !entry.superseded) offset = writeFATEntry(entry, offset, idOf(entry));
     return offset;
+}
+
+static void releaseSuperseded() {
+    for (fileAllocEntry_t& entry : FATTable) {
+        if (!entry.superseded) continue;
+        entry.recordOffset = NONE;
+        deallocFATEntry(entry, entry.size);
+    }
 }
 
 // The old log stays the one that a mount finds, until the area is erased for another try.
@@ -120,9 +153,9 @@ static void giveUpLog(u32 p) {
 }
 
 void copyFS() {
-    const u32 oldFSBlk = fsid(), newFSBlk = 1 - oldFSBlk;
+    const u32 oldFSBlk = fsid(), newFSBlk = nextFSBlk();
     const bool hadLog = secBlkState[oldFSBlk][0] == BLK_ALLOCATED;
-    fileSysOverflow = relocateFS = false;
+    fileSysOverflow = fileSysDamaged = relocateFS = false;
     if (!beginHeader(newFSBlk)) return giveUpLog(newFSBlk);
     const u32 end = writeTables(newFSBlk * PRIM_BLK_SIZE + HEADER_SIZE);
     if (fileSysOverflow || (hadLog && !retireHeader(oldFSBlk))) return giveUpLog(newFSBlk);
@@ -133,6 +166,7 @@ void copyFS() {
     fileSysVersion = VERSION;
     allocFSArea(newFSBlk);
     if (hadLog) deallocFSArea(oldFSBlk);
+    releaseSuperseded();
 }
 
 }  // namespace mv::sffs

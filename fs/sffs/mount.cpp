@@ -74,7 +74,7 @@ int FileHandler::init() {
     resetStore();
     if (numPrimaryBlocks == 0) return -1;
     if (readFSBlock()) {
-        fileSysOverflow = !replayLog() || fileSysVersion != VERSION;
+        if (!replayLog() || fileSysVersion != VERSION) fileSysOverflow = fileSysDamaged = true;
         pruneFATAndDir();
     }
     verifyErasedState();

@@ -14,8 +14,8 @@ void cachedRead(u32 offset, void* to, u32 n);
 u64 readGroup(u32 offset);
 bool isErased(u32 offset, u32 n);
 bool program(u32 offset, const void* data, u32 n);  // false: the flash failed
-bool programErased(u32 offset, const void* data,
-                   u32 n);  // false too, with nothing done, when it is not erased
+// False too, with nothing done, when the place is not erased.
+bool programErased(u32 offset, const void* data, u32 n);
 
 void startErase(u32 offset);
 bool eraseRunning();

@@ -1,5 +1,4 @@
-// Reads the log back into the tables. fileSysLastAddr is the place of reading, and never passes the FS area's
-// end.
+// Reads the log back into the tables. fileSysLastAddr is the place of reading, and stays in the FS area.
 #include "fs/sffs/log.h"
 
 namespace mv::sffs {
@@ -11,8 +10,8 @@ static bool isHeaderBeingWritten(u32 p) {
 }
 
 bool readFSBlock() {
-    // With none valid the power went between retiring the old header and validating the new, whose log is
-    // whole.
+    // With none valid, the power went between retiring the old header and validating the new one.
+    // The new log was whole by then.
     const bool interrupted = !isHeaderValid(0) && !isHeaderValid(1);
     const auto counts = interrupted ? isHeaderBeingWritten : isHeaderValid;
     if (counts(0) == counts(1)) return false;
@@ -34,8 +33,15 @@ static bool pass(u32 bytes) {
     return true;
 }
 
+static bool isRestErased() { return isErased(fileSysLastAddr, fileSysEnd() - fileSysLastAddr); }
+
+// One that was cut before its terminator gets one now, so that moves can be recorded until the log is renewed.
 static bool passCutFATRecord() {
     if (!pass(FAT_FIXED_SIZE)) return false;
+    if (fileSysLastAddr < fileSysEnd() && isRestErased()) {
+        fileSysOverflow = true;
+        writeTerminator(fileSysLastAddr);
+    }
     while (pass(GROUP))
         if (readGroup(fileSysLastAddr - GROUP) == 0) return true;
     return false;
@@ -113,7 +119,7 @@ static bool readRecord() {
 bool replayLog() {
     while (fileSysLastAddr < fileSysEnd() && !isErased(fileSysLastAddr, GROUP))
         if (!readRecord()) return false;
-    return isErased(fileSysLastAddr, fileSysEnd() - fileSysLastAddr);
+    return isRestErased();
 }
 
 }  // namespace mv::sffs

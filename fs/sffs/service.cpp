@@ -57,6 +57,7 @@ namespace {
 
 // The primary blocks that a move may go from or to; NONE where there is no such block.
 struct Candidates {
+    u32 urgent;               // is the source, however many live secondaries it has
     u32 source = NONE;        // of those with live and stale secondaries, the one with the fewest live
     u32 secondChoice = NONE;  // of the others of these, the same among those that have room
     u32 fullest = NONE;       // of those with room and nothing stale
@@ -65,6 +66,7 @@ struct Candidates {
     bool eraseToCome = false;
 
     static u32 live(u32 p) { return p == NONE ? NONE : primBlkCount[p].alloc; }
+    u32 rank(u32 p) const { return p != NONE && p == urgent ? 0 : live(p); }
     static u32 fill(u32 p) { return live(p) ? live(p) + firstDataSecBlk(p) : 0; }
 
     void consider(u32 p) {
@@ -74,7 +76,7 @@ struct Candidates {
         } else if (primBlkState[p] == BLK_ERASED) {
             erased = p;
         } else if (count.alloc && count.dealloc) {
-            const u32 other = live(p) < live(source) ? std::exchange(source, p) : p;
+            const u32 other = rank(p) < rank(source) ? std::exchange(source, p) : p;
             if (live(other) < live(secondChoice) && primBlkCount[other].erased) secondChoice = other;
         } else if (!count.dealloc && count.erased) {
             if (fullest == NONE || fill(p) > fill(fullest)) fullest = p;
@@ -85,8 +87,20 @@ struct Candidates {
 
 }  // namespace
 
+// A full log has room for few moves, so the primary of the next log goes first, if the others can take all
+// that it holds.
+static u32 findUrgentPrimBlk() {
+    if (!fileSysOverflow) return NONE;
+    u32 room = 0;
+    for (u32 p = 0; p < numPrimaryBlocks; ++p) {
+        const blkCount_t& count = primBlkCount[p];
+        if (p != nextFSBlk() && (count.alloc || !count.dealloc)) room += count.erased;
+    }
+    return room >= primBlkCount[nextFSBlk()].alloc ? nextFSBlk() : NONE;
+}
+
 static bool getGarbageCollectBlks(u32* from, u32* to) {
-    Candidates c;
+    Candidates c{.urgent = findUrgentPrimBlk()};
     for (u32 p = 0; p < numPrimaryBlocks; ++p) c.consider(p);
     *to = c.fullest != NONE ? c.fullest : c.erased;
     if (*to == NONE && !c.eraseToCome) *to = c.secondChoice;
@@ -111,9 +125,9 @@ static void updateFATEntry(u32 oldId, u32 newId) {
     fileAllocEntry_t* const pFATEntry = replaceBlkId(oldId, newId);
     assert(pFATEntry != NULL);
     const u32 oldRecord = pFATEntry->recordOffset;
-    if (oldRecord == NONE || isFSOverflow(FATRecordSize(pFATEntry->num))) return;
+    if (oldRecord == NONE || !canLogMove(FATRecordSize(pFATEntry->num))) return;
     fileSysLastAddr = writeFATEntry(*pFATEntry, fileSysLastAddr, idOf(*pFATEntry));
-    if (!fileSysOverflow) markDeleted(oldRecord, ALLOCATION);
+    if (!fileSysDamaged) markDeleted(oldRecord, ALLOCATION);
 }
 
 static bool copySecBlk(u32 oldId, u32 newId) {
@@ -139,7 +153,7 @@ int FileHandler::service() {
     const StoreGuard guard;
     findDeallocPrimBlks();
     checkErase();
-    if ((fileSysOverflow || relocateFS) && isFSErased(1 - fsid())) copyFS();
+    if ((fileSysOverflow || relocateFS) && isFSErased(nextFSBlk())) copyFS();
     const bool erasing = startNextErase();
     if (u32 from, to; getGarbageCollectBlks(&from, &to)) moveSecBlk(from, to);
     return erasing ? 0 : 1;

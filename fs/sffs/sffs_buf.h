@@ -1,6 +1,5 @@
 // A stream over one file of the flash store, which holds a word of 0, the data's length, and the data. What
-// is written waits in the buffer, so that bounds the file; it reaches the store by finalise() and then
-// close().
+// is written waits in the buffer, which so bounds the file, until finalise() and close() store it.
 #pragma once
 #include "fs/sffs/file_handler.h"
 #include "fs/streams/stream_buf.h"

@@ -32,6 +32,7 @@ struct fileAllocEntry_t {
     u32 num;  // of blkId
     u32 size;
     bool isFree;
+    bool superseded;  // no name has it any more, but in the log one still does
     u32 openCount;
     openMode_t openMode;  // while openCount is not 0
     u32 recordOffset;

@@ -18,10 +18,13 @@ struct StorePower : StoreTest {
         });
     }
     // With chips that take 1 KiB at a time, a move is four steps of data and five of records.
-    void prepare_a_move() {
+    static void fit_wide_chips() {
         board::FlashChips chips = board::P30_128M;
         chips.buffer = 1024;
         board::flash_fit(chips);
+    }
+    void prepare_a_move() {
+        fit_wide_chips();
         with_store([] {
             store("stale", "12345678");
             FileHandler::remove("stale");
@@ -105,6 +108,26 @@ TEST_F(StorePower, GoesDuringACompaction) {
     EXPECT_GE(steps, 23u);
 }
 
+// The files lie in the primary of the next log, which has to be erased first. So do the old contents of "a".
+TEST_F(StorePower, GoesWhileAFullLogWaitsForItsPrimary) {
+    fit_wide_chips();
+    before = {{"a", before["a"]}};
+    after = {{"a", pattern(8, 3)}};
+    with_store([] {
+        FileHandler::remove("b");
+        FileHandler::remove("twin");
+        sffs::copyFS();
+    });
+    fill_log(LOG_SIZE / 4);
+    with_store(overflow_log);
+    const u32 steps = cut_each_step([&] {
+        store("a", after["a"]);
+        ASSERT_TRUE(sffs::fileSysOverflow);
+        while (sffs::fileSysOverflow) FileHandler::service();
+    });
+    EXPECT_GE(steps, 22u);
+}
+
 // The FS area of the next log is stale, but its primary can't simply be erased.
 TEST_F(StorePower, WentDuringACompactionIntoAPrimaryWithFiles) {
     before["wide"] = after["wide"] = pattern(63 * SECONDARY, 4);
@@ -117,6 +140,29 @@ TEST_F(StorePower, WentDuringACompactionIntoAPrimaryWithFiles) {
     bool was_new = false;
     expect_whole(&was_new);
     with_store([&] { EXPECT_TRUE(files() == before); });
+}
+
+// The first cut leaves the next log's primary stale and with files; the second comes when it has been erased.
+TEST_F(StorePower, GoesAgainBeforeTheLogIsRenewed) {
+    before["wide"] = after["wide"] = pattern(63 * SECONDARY, 4);
+    with_store([&] { store("wide", before["wide"]); });
+    fill_log(LOG_SIZE / 4);
+    with_store(overflow_log);
+    put(PRIMARY, header(0x3FFFFFCF));
+    const Bytes first = image();
+    for (const bool in_a_move_too : {false, true}) {
+        SCOPED_TRACE(in_a_move_too);
+        put(0, first);
+        with_store([&] {
+            if (in_a_move_too) put(sffs::fileSysLastAddr, words({~0u, 0x3FFFFFF3}));
+        });
+        with_store([] {
+            overflow_log();
+            while (image(PRIMARY, 8) != words({~0u, ~0u})) FileHandler::service();
+        });
+        bool was_new = false;
+        expect_whole(&was_new);
+    }
 }
 
 TEST_F(StorePower, GoesDuringTheEraseOfARemovedFile) {

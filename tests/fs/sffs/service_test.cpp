@@ -69,12 +69,40 @@ TEST_F(StoreService, MovesTheBlocksOfOpenFilesAndLeavesUnfinishedOnesOutOfANewLo
     });
 }
 
+// In a full store, primary 0 has the old log and 64 live blocks, and primary 2 has 20 among stale ones.
+TEST_F(StoreService, EmptiesThePrimaryOfTheNextLogFirstIfThereIsRoom) {
+    for (const u32 moved_before : {0, 100}) {
+        SCOPED_TRACE(moved_before);
+        std::memset(region(), 0xFF, SIZE);
+        put(0, header());
+        with_store([&] {
+            FileHandler open[3];
+            store("first", "12345678");
+            open[0].create("rest of both", 127 * SECONDARY);
+            open[1].create("live", (moved_before + 20) * SECONDARY);
+            store("stale", pattern((108 - moved_before) * SECONDARY, 1));
+            ASSERT_EQ(open[2].create("all", usage().usableBytes - usage().allocatedBytes), 0);
+            FileHandler::remove("stale");
+            for (u32 i = 0; i < moved_before; ++i) FileHandler::service();
+            sffs::copyFS();
+            overflow_log();
+
+            FileHandler::service();
+            EXPECT_EQ(sffs::primBlkCount[0].alloc, moved_before ? 64u : 63u);
+            settle();
+            EXPECT_FALSE(sffs::fileSysOverflow);
+            expect_nothing_lost();
+        });
+    }
+}
+
 TEST_F(StoreService, ChangesWaitInMemoryWhileTheLogIsFull) {
     with_store([] { store("a", "contents"); });
     fill_log(0);
     const auto change = [] {
         EXPECT_EQ(store("a", "replaced"), 0);
         EXPECT_EQ(FileHandler::link("b", "a"), 0);
+        EXPECT_EQ(usage().numFiles, 1u);
     };
     with_store(change);
     with_store([&] {

@@ -63,6 +63,13 @@ class StoreTest : public PowerTest {
         while (load_be64(region() + end - 8) == ~u64(0)) end -= 8;
         for (; end + 32 + room <= begin + LOG_SIZE; end += 32) put(end, name_record("gone", 0, 0x03FFFFFC));
     }
+    static void overflow_log() {  // in a start; it takes names that come and go until one finds no room
+        while (!sffs::fileSysOverflow) {
+            fileInfo_t first;
+            ASSERT_EQ(FileHandler::link("passing", FileHandler::list(&first, 0)->filename), 0);
+            FileHandler::remove("passing");
+        }
+    }
 
     // ---- Starts
     board::End mounted(const Body& body) {  // without the thread
