@@ -33,8 +33,11 @@ bool isFSOverflow(u32 bytes) {
     return fileSysOverflow;
 }
 
-bool canLogMove(u32 bytes) {
-    return !isFSOverflow(bytes) || (!isFSErased(nextFSBlk()) && !fileSysDamaged && fits(bytes));
+// A move into a primary that is ready for the next log has no reserve, and needs none: that log is written
+// before the block that it left is erased.
+bool canLogMove(u32 bytes, u32 toPrim) {
+    if (!isFSOverflow(bytes)) return true;
+    return !fileSysDamaged && fits(bytes) && !(toPrim == nextFSBlk() && isFSErased(toPrim));
 }
 
 // ---- Records

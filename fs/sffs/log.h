@@ -19,9 +19,10 @@ inline u32 fileSysEnd() { return fsid() * PRIM_BLK_SIZE + FS_AREA_SIZE; }
 
 void resetLog();  // there is none: it counts as a full one in primary 1
 
-bool isFSOverflow(u32 bytes);  // no change of that size can be added; sets fileSysOverflow then
-bool canLogMove(u32 bytes);    // sets it likewise, but the moves that a new log waits for have a reserve
-// These return the offset behind the record. When the flash fails they set fileSysOverflow and fileSysDamaged.
+bool isFSOverflow(u32 bytes);            // no change of that size can be added; sets fileSysOverflow then
+bool canLogMove(u32 bytes, u32 toPrim);  // sets it likewise, but moves have a reserve
+// These return the offset behind the record. When the flash fails they set fileSysOverflow and
+// fileSysDamaged.
 u32 writeDirEntry(dirEntry_t& entry, u32 offset);
 u32 writeFATEntry(fileAllocEntry_t& entry, u32 offset, u32 id);
 bool writeTerminator(u32 offset);

@@ -125,7 +125,7 @@ static void updateFATEntry(u32 oldId, u32 newId) {
     fileAllocEntry_t* const pFATEntry = replaceBlkId(oldId, newId);
     assert(pFATEntry != NULL);
     const u32 oldRecord = pFATEntry->recordOffset;
-    if (oldRecord == NONE || !canLogMove(FATRecordSize(pFATEntry->num))) return;
+    if (oldRecord == NONE || !canLogMove(FATRecordSize(pFATEntry->num), primOf(newId))) return;
     fileSysLastAddr = writeFATEntry(*pFATEntry, fileSysLastAddr, idOf(*pFATEntry));
     if (!fileSysDamaged) markDeleted(oldRecord, ALLOCATION);
 }

@@ -165,6 +165,27 @@ TEST_F(StorePower, GoesAgainBeforeTheLogIsRenewed) {
     }
 }
 
+// The move that fills the log leaves the next log's primary, and a removal empties that before the next pass.
+TEST_F(StorePower, GoesAfterAMoveFilledTheLog) {
+    before["wide"] = after["wide"] = pattern(62 * SECONDARY, 4);
+    with_store([&] {
+        store("wide", before["wide"]);
+        store("last", "12345678");
+    });
+    prepare_a_move();
+    fill_log(LOG_SIZE / 4);
+    with_store(overflow_log);
+    with_store([] {
+        FileHandler::service();
+        ASSERT_TRUE(sffs::fileSysOverflow);
+        FileHandler::remove("last");
+        FileHandler::service();
+    });
+    EXPECT_TRUE(image(PRIMARY, PRIMARY) == Bytes(PRIMARY, '\xFF'));
+    bool was_new = false;
+    expect_whole(&was_new);
+}
+
 TEST_F(StorePower, GoesDuringTheEraseOfARemovedFile) {
     with_store([] {
         store("big", pattern(PRIMARY, 5));
