@@ -21,8 +21,7 @@ void resetLog();  // there is none: it counts as a full one in primary 1
 
 bool isFSOverflow(u32 bytes);            // no change of that size can be added; sets fileSysOverflow then
 bool canLogMove(u32 bytes, u32 toPrim);  // sets it likewise, but moves have a reserve
-// These return the offset behind the record. When the flash fails they set fileSysOverflow and
-// fileSysDamaged.
+// These return the offset behind the record. When the flash fails, the log is behind and damaged.
 u32 writeDirEntry(dirEntry_t& entry, u32 offset);
 u32 writeFATEntry(fileAllocEntry_t& entry, u32 offset, u32 id);
 bool writeTerminator(u32 offset);

@@ -35,8 +35,7 @@ static bool pass(u32 bytes) {
 
 static bool isRestErased() { return isErased(fileSysLastAddr, fileSysEnd() - fileSysLastAddr); }
 
-// One that was cut before its terminator gets one now, so that moves can be recorded until the log is
-// renewed.
+// One that was cut before its terminator gets one now, so that moves can still be recorded.
 static bool passCutFATRecord() {
     if (!pass(FAT_FIXED_SIZE)) return false;
     if (fileSysLastAddr < fileSysEnd() && isRestErased()) {

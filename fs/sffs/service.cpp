@@ -53,21 +53,32 @@ static bool startNextErase() {
 
 // ---- Choosing a move
 
+static bool isEasilyEmptied(u32 source) {
+    constexpr u32 SPARE = 32;  // each power cut in a move costs a block
+    return numErasedSecBlocks - primBlkCount[source].erased >= primBlkCount[source].alloc + SPARE;
+}
+
 namespace {
 
 // The primary blocks that a move may go from or to; NONE where there is no such block.
 struct Candidates {
-    u32 urgent;               // is the source, however many live secondaries it has
     u32 source = NONE;        // of those with live and stale secondaries, the one with the fewest live
     u32 secondChoice = NONE;  // of the others of these, the same among those that have room
     u32 fullest = NONE;       // of those with room and nothing stale
     u32 lightest = NONE;      // of the same, if it holds anything
+    u32 lastResort = NONE;    // the log's, when it has room and all else in it is stale
     u32 erased = NONE;
     bool eraseToCome = false;
 
     static u32 live(u32 p) { return p == NONE ? NONE : primBlkCount[p].alloc; }
-    u32 rank(u32 p) const { return p != NONE && p == urgent ? 0 : live(p); }
     static u32 fill(u32 p) { return live(p) ? live(p) + firstDataSecBlk(p) : 0; }
+
+    // A log that waits to be renewed keeps its primary from being erased, so that is the last source. When it
+    // is full it has room for few moves, so the next log's primary is the first.
+    static u32 rank(u32 p) {
+        if ((fileSysOverflow || relocateFS) && p == fsid()) return SEC_BLKS_PER_PRIM_BLK;
+        return fileSysOverflow && p == nextFSBlk() && isEasilyEmptied(p) ? 0 : live(p);
+    }
 
     void consider(u32 p) {
         const blkCount_t& count = primBlkCount[p];
@@ -81,29 +92,19 @@ struct Candidates {
         } else if (!count.dealloc && count.erased) {
             if (fullest == NONE || fill(p) > fill(fullest)) fullest = p;
             if (count.alloc && live(p) <= live(lightest)) lightest = p;
+        } else if (p == fsid() && count.erased) {
+            lastResort = p;
         }
     }
 };
 
 }  // namespace
 
-// A full log has room for few moves, so the primary of the next log goes first, if the others can take all
-// that it holds.
-static u32 findUrgentPrimBlk() {
-    if (!fileSysOverflow) return NONE;
-    u32 room = 0;
-    for (u32 p = 0; p < numPrimaryBlocks; ++p) {
-        const blkCount_t& count = primBlkCount[p];
-        if (p != nextFSBlk() && (count.alloc || !count.dealloc)) room += count.erased;
-    }
-    return room >= primBlkCount[nextFSBlk()].alloc ? nextFSBlk() : NONE;
-}
-
 static bool getGarbageCollectBlks(u32* from, u32* to) {
-    Candidates c{.urgent = findUrgentPrimBlk()};
+    Candidates c;
     for (u32 p = 0; p < numPrimaryBlocks; ++p) c.consider(p);
     *to = c.fullest != NONE ? c.fullest : c.erased;
-    if (*to == NONE && !c.eraseToCome) *to = c.secondChoice;
+    if (*to == NONE && !c.eraseToCome) *to = c.secondChoice != NONE ? c.secondChoice : c.lastResort;
     *from = c.source != NONE ? c.source : c.lightest;
     return *from != NONE && *to != NONE && *from != *to;
 }

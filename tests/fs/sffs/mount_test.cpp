@@ -4,11 +4,6 @@ namespace mv {
 namespace {
 
 struct StoreMount : StoreTest {
-    static Bytes blocks_record(u32 id, u32 size, const std::vector<u16>& blocks, u32 state = 0x0FFFFFF3) {
-        Bytes ids((blocks.size() + 3) / 4 * 8, 0);
-        for (size_t i = 0; i < blocks.size(); ++i) store_be16(&ids[2 * i], blocks[i]);
-        return words({~0u, state, id << 16 | u32(blocks.size()), size}) + ids + words({0, 0});
-    }
     const Bytes a = blocks_record(1, 8, {0x0002}) + name_record("a", 1);
     const Bytes z = blocks_record(9, 8, {0xFF03}) + name_record("z", 9);
 

@@ -96,6 +96,19 @@ TEST_F(StoreService, EmptiesThePrimaryOfTheNextLogFirstIfThereIsRoom) {
     }
 }
 
+TEST_F(StoreService, GoesOnWhenTheOnlyRoomIsBesideTheLog) {
+    std::vector<u16> others;
+    for (u16 p = 2; p < SIZE / PRIMARY; ++p) others.push_back(0xFF00 | p);
+    put(16, blocks_record(1, SIZE - 2 * PRIMARY, others) + name_record("big", 1) +
+                blocks_record(2, 2 * SECONDARY, {0x4001, 0x4101}) + name_record("small", 2));
+    put(LOG_SIZE, "stale");
+    put(PRIMARY, "stale");
+    with_store([] {
+        settle();
+        expect_nothing_lost();
+    });
+}
+
 TEST_F(StoreService, ChangesWaitInMemoryWhileTheLogIsFull) {
     with_store([] { store("a", "contents"); });
     fill_log(0);

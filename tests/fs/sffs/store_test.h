@@ -56,6 +56,11 @@ class StoreTest : public PowerTest {
         name.resize(16);
         return words({~0u, state}) + name + words({id << 16 | 0xFFFF, ~0u});
     }
+    static Bytes blocks_record(u32 id, u32 size, const std::vector<u16>& blocks, u32 state = 0x0FFFFFF3) {
+        Bytes ids((blocks.size() + 3) / 4 * 8, 0);
+        for (size_t i = 0; i < blocks.size(); ++i) store_be16(&ids[2 * i], blocks[i]);
+        return words({~0u, state, id << 16 | u32(blocks.size()), size}) + ids + words({0, 0});
+    }
     // Fills the log with deleted names, until fewer than `room` + 32 bytes are left.
     static void fill_log(u32 room) {
         const u32 begin = image(0, 16) == header() ? 0 : PRIMARY;
