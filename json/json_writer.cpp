@@ -68,7 +68,7 @@ void JsonWriter::write(const char* name, const char* value) {
     writeRaw(value);
 }
 
-void JsonWriter::writeRaw(const char* text) { out->xsputn(text, u32(strlen(text))); }
+void JsonWriter::writeRaw(const char* text) { writeData(u32(strlen(text)), text); }
 
 void JsonWriter::quote(const char* text, u32 length) {
     out->sputc('"');
@@ -101,7 +101,7 @@ void JsonWriter::writeEscaped(const char* text, u32 length) {
     while (text < end) {
         const char* const plain = text;
         while (text < end && !escape_letter(*text)) ++text;
-        out->xsputn(plain, u32(text - plain));
+        writeData(u32(text - plain), plain);
         if (text == end) return;
         char escape[8] = {'\\', escape_letter(*text)};
         if (escape[1] == 'u') ksnprintf(escape + 2, 5, "%04x", *text);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
+#include "lib/util/ustr.h"
 
 namespace mv {
 
@@ -16,9 +17,8 @@ struct ShortText {
 
     bool set(const u32* from, u32 count) {
         count = min(count, N);
-        if (std::equal(from, from + count, codes, codes + length)) return false;
-        std::copy_n(from, count, codes);
-        length = count;
+        if (u32_array_equal(from, count, codes, length) == 0) return false;
+        length = u32_array_copy(codes, N, from, count);
         return true;
     }
 

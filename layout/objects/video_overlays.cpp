@@ -88,6 +88,7 @@ static void drawEncryptedNotice(const Rect& rect) {
 }
 
 void VideoDisplay::drawPicture() {
+    if (!_settings.blockContent && !_live.encrypted && _look.radius <= 0) return Graphics::zeroRect(rect);
     const Colour cover = _live.encrypted ? Colour::RED : Colour::TRANSPARENT;
     Graphics::setAlphaBlendMode(BLEND_REPLACE);
     fillBox(rect, _look.radius, _settings.blockContent ? _look.blockColour : cover);

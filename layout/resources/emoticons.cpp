@@ -1,7 +1,6 @@
 // A smiling and a frowning face in each font size, which texts show in place of ":)" and ":(".
-#include <algorithm>
-
 #include "layout/resources/font_manager.h"
+#include "lib/util/ustr.h"
 #include "libvisout/src/oxu/graphics_routines.h"
 #include "libvisout/src/oxu/raster/vertices.h"
 #include "libvisout/src/oxu/shapes.h"
@@ -63,7 +62,7 @@ void Emoticons::render() {
 bool Emoticons::find(u32 count, const u32* codes, u32* index, u32* length) {
     if (!rendered || count < LENGTH) return false;
     for (u32 variant = 0; variant < NUM_VARIANTS; ++variant) {
-        if (!std::equal(codes, codes + LENGTH, VARIANTS[variant].codes)) continue;
+        if (ustrncmp(codes, VARIANTS[variant].codes, LENGTH) != 0) continue;
         *index = variant;
         *length = LENGTH;
         return true;

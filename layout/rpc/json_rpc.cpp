@@ -148,7 +148,7 @@ void JsonRpc::replyError(int code, const char* message) {
     JsonBufferWriter reply(sizeof _reply, _reply);
     reply.beginRpcReply(int(_request.number[RPC_ID]));
     writeError(reply, code, message);
-    reply.endRpcMessage();
+    reply.endRpcBuffer();
     _replyLength = u32(rpcText(reply).size());
 }
 
@@ -163,7 +163,7 @@ void JsonRpc::endDocument(int error) {
         second(sizeof _second, _second);
     reply.beginRpcReply(int(_request.number[RPC_ID]));
     dispatch(reply, notification, second);
-    reply.endRpcMessage();
+    reply.endRpcBuffer();
     _replyLength = u32(rpcText(reply).size());
     _notificationLength = u32(rpcText(notification).size());
     if (is_full(reply)) {

@@ -19,8 +19,10 @@ void image_video_reset(Reader* reader) {
     reader->parser.number = 0;
     umd_update_zero(&reader->update);
     memset(reader->mask, 0, UMD_IDS);
-    umd_mark_serviced_all(false);
-    for (u32 id = 0; id < UMD_IDS; ++id) umd_char_map_default(id);
+    for (u32 id = 0; id < UMD_IDS; ++id) {
+        umd_mark_serviced(id);
+        umd_char_map_default(id);
+    }
 }
 
 void image_video_init(Reader* reader, u32 protocol, u32 index) {
