@@ -29,6 +29,8 @@ int space_reserve(space_t* node, const char* name, u64 base, u64 size, space_t* 
 int space_reserve_rel(space_t* node, const char* name, u64 offset, u64 size, space_t* parent);
 
 inline u64 space_base(const space_t* node) { return node->base; }
+inline u64 space_size(const space_t* node) { return node->size; }
+inline u64 space_end(const space_t* node) { return node->base + node->size - 1; }  // its last byte
 
 void space_dump(u32 indent, const space_t* node);
 void space_dump_node(const space_t* node);

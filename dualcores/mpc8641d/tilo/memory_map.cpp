@@ -13,7 +13,7 @@ namespace tilo {
 MemoryMap memory_map;
 
 static std::span<space_t> segments() { return {memory_map.segments, memory_map.segment_count}; }
-static u64 limit_of(const space_t& segment) { return min(segment.base + segment.size, u64(1) << 32); }
+static u64 limit_of(const space_t& segment) { return min(space_end(&segment) + 1, u64(1) << 32); }
 
 static void add_segments(u32 node) {
     char type[64 + 1] = "";

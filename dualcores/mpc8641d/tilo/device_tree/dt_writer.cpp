@@ -118,7 +118,7 @@ void cells_set(u32* cells, u32 address, u32 size, u32 address_cells, u32 size_ce
     if (size_cells) cells[address_cells + size_cells - 1] = size;
 }
 void space_cells(const space_t* node, u32* cells, u32 address_cells, u32 size_cells) {
-    cells_set(cells, u32(node->base), u32(node->size), address_cells, size_cells);
+    cells_set(cells, u32(space_base(node)), u32(space_size(node)), address_cells, size_cells);
 }
 
 u32 dt_add_phandle(u8* blob) {
