@@ -48,7 +48,7 @@ static void send(char c) {
 }
 
 void console_putc(char c) {
-    if (this_program.console_write) return this_program.console_write(&c, 1);
+    if (this_program.console_putc) return this_program.console_putc(c);
     critical_section guard;
     if (console_pending_lf) send('\n');
     console_pending_lf = c == '\n';

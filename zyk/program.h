@@ -6,6 +6,7 @@
 namespace mv {
 
 struct program_t {
+    void (*console_putc)(char c);
     void (*console_write)(const char* text, u32 length);
     void (*after_assertion)();  // these two do not return
     void (*after_panic)();

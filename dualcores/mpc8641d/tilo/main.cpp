@@ -22,7 +22,8 @@ namespace tilo {
 void take_over(char** envp, void* auxv) {
     boot_envp = envp;
     boot_auxv = auxv;
-    this_program = {.console_write = tilo_console_write,
+    this_program = {.console_putc = tilo_console_putc,
+                    .console_write = tilo_console_write,
                     .after_assertion = tilo::abort,
                     .after_panic = board_hard_reset,
                     .after_machine_check = gu_dump_mcpsumr,

@@ -163,11 +163,12 @@ int load_dt_with_mem(mem_region* region, const char* path) {
 
 // ---- Loading tests
 
-static int test_load(const char* path, image_placement placement, u32 size, bool quiet, const char* success) {
+static int test_load(decltype(load_legacy_image) load, const char* path, image_placement placement, u32 size,
+                     const char* success) {
     kprintf("LOADING FROM \"%s\"\n", path);
     image_header header;
     mem_region region{};
-    const int result = load_image(path, 1, &header, &region, placement, size, quiet);
+    const int result = load(path, 1, &header, &region, placement, size);
     mem_release(&region);
     kprintf("image loaded, error[%d]\n", result);
     if (result < 0) return -1;
@@ -177,12 +178,12 @@ static int test_load(const char* path, image_placement placement, u32 size, bool
 
 int test_load_kernel(const char* name) {
     static const FlashPath path(name);
-    return test_load(path, AT_LOAD_ADDRESS, KERNEL_BYTES, true, "KERNEL RETURNED");
+    return test_load(load_legacy_image_quiet, path, AT_LOAD_ADDRESS, KERNEL_BYTES, "KERNEL RETURNED");
 }
 
 int test_load_file(const char* name) {
     static const FlashPath path(name);
-    return test_load(path, BELOW_LOADER, 0, false, "LOAD FILE RETURNED");
+    return test_load(load_legacy_image, path, BELOW_LOADER, 0, "LOAD FILE RETURNED");
 }
 
 }  // namespace tilo
