@@ -24,7 +24,7 @@ struct ShortText {
 
     // Each byte before the first zero is one code point, as in Latin-1.
     bool setBytes(const char* text, u32 count = N) {
-        u32 wide[N], n = 0;
+        u32 wide[N] = {}, n = 0;
         for (; n < min(count, N) && text[n]; ++n) wide[n] = u8(text[n]);
         return set(wide, n);
     }
