@@ -1,11 +1,11 @@
 #include "bsp/board_support.h"
 
+#include "bsp/boot_env.h"
 #include "bsp/calendar.h"
 #include "bsp/cpld.h"
 #include "bsp/i2c.h"
 #include "bsp/pcie_switch.h"
 #include "bsp/tod.h"
-#include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"

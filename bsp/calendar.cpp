@@ -30,10 +30,8 @@ tm* time_to_tm64(const s64* seconds, tm* date) {
     l = l - 1461 * i / 4 + 31;
     const s64 j = 80 * l / 2447, k = j / 11;
 
-    *date = {};
-    date->tm_sec = s32(second % 60);
-    date->tm_min = s32(second / 60 % 60);
-    date->tm_hour = s32(second / 3600);
+    const day_time t = day_time_of(u64(second));
+    *date = {s32(t.second), s32(t.minute), s32(t.hour)};
     date->tm_mday = s32(l - 2447 * j / 80);
     date->tm_mon = s32(j + 1 - 12 * k);
     date->tm_year = s32(100 * n + i + k - 6800);

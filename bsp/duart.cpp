@@ -3,8 +3,8 @@
 #include "bsp/board_support.h"
 #include "bsp/console.h"
 #include "bsp/serial_ports.h"
+#include "bsp/ts_printf.h"
 #include "bsp/uart.h"
-#include "net/netutil.h"
 #include "zyk/clock.h"
 #include "zyk/extintr_pic.h"
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "board/door.h"
+#include "lib/util/text.h"
 
 namespace mv {
 
@@ -51,7 +52,7 @@ static u32 read_number(const char*& f, arguments& args, u32 none) {
     if (skip(f, '*')) {
         n = args.word();
     } else {
-        while (*f >= '0' && *f <= '9') n = 10 * n + u32(*f++ - '0');
+        while (is_digit(*f)) n = 10 * n + u32(*f++ - '0');
     }
     return n <= MAX_FIELD ? n : none;
 }

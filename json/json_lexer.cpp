@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "lib/util/utf8.h"
 #include "zyk/kprintf.h"
 
@@ -25,8 +26,6 @@ u32 json_text_to_u32(const json_token_t* token, u32* out, u32 n) {
     for (; count < n && token->text[count]; ++count) out[count] = u32(s8(token->text[count]));
     return count;
 }
-
-static bool is_digit(int c) { return c >= '0' && c <= '9'; }
 
 json_token_t* JsonLexer::nextToken() {
     stored = 0;

@@ -110,18 +110,12 @@ void JsonWriter::writeEscaped(const char* text, u32 length) {
     }
 }
 
-// Steps back from the middle of a UTF-8 character to its start.
-static u32 whole_characters(const char* text, u32 length) {
-    while (length && (text[length] & 0xC0) == 0x80) --length;
-    return length;
-}
-
 void JsonWriter::writeString(const char* name, const char* text) {
     if (!text) text = "";
     u32 length = u32(strnlen(text, TEXT_LIMIT));
     if (length == TEXT_LIMIT) {
         const char last = text[length - 1];
-        length = escape_letter(last) || last == '/' ? length - 1 : whole_characters(text, length);
+        length = escape_letter(last) || last == '/' ? length - 1 : utf8_character_start(text, length);
     }
     element(name);
     quote(text, length);
@@ -134,7 +128,7 @@ void JsonWriter::writeArrayString(const char* text) {
 
 static void narrow(const u32* characters, u32 count, char (&text)[TEXT_LIMIT]) {
     const u32 length = u32(utf32_to_utf8(characters, int(count), text, TEXT_LIMIT));
-    if (length == TEXT_LIMIT) text[whole_characters(text, length - 1)] = 0;
+    if (length == TEXT_LIMIT) text[utf8_character_start(text, length - 1)] = 0;
 }
 
 void JsonWriter::writeWideString(const char* name, u32 count, const u32* characters) {

@@ -3,7 +3,7 @@
 #include "lib/avm/avm.h"
 #include "libvisin/audio/audio_alarm_cfg.h"
 #include "libvisin/audio/audio_input.h"
-#include "libvisin/video_input.h"
+#include "libvisin/input_objects.h"
 #include "libvisin/visin_init.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin/picture.h"
@@ -107,7 +107,7 @@ u32 collector(void*) {
 }  // namespace
 
 void fault_status_update_video(u32 input) {
-    VideoInput& video = *visin_input_table()->get(input);
+    VideoInput& video = video_input_of(input);
     const bool present = video.isVideoPresent(), frozen = present && visin::hw_is_video_frozen(input);
     video.updateFaultState(FAULT_VIDEO_LOSS, !present);
     video.updateFaultState(FAULT_VIDEO_TYPE_CHANGE, video.isStandardChanged());

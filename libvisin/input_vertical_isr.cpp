@@ -10,12 +10,11 @@
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/fault_status.h"
 #include "libvisin/faults/time_stamp.h"
+#include "libvisin/input_objects.h"
 #include "libvisin/pages/vid_pg_mgr.h"
-#include "libvisin/video_input.h"
 #include "sw/app/output_vertical_isr.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/input_hardware.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/visin/raster.h"
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/input_scaler.h"
@@ -39,12 +38,10 @@ struct InputWork {
 InputWork work[MAX_VID_INPUTS];
 procure_object work_waiting;  // a signal for each input that is pending
 
-visin::VideoInput& video_of(u32 input) { return *visin_input_table()->get(input); }
-
 // ---- "ivisr_lp"
 
 void run_decoders(u32 input) {
-    const visin::VideoInput& video = video_of(input);
+    const visin::VideoInput& video = video_input_of(input);
     const visin::AudioInput& audio = *video.getAudioInput();
     if (video.isVideoPresent()) {
         work[input].noVideoDone = false;
@@ -121,7 +118,7 @@ void ivisr_run_video(u32 input) {
     trace_begin(TRACE, input);
     const u32 bank = visinit_input_to_bank(input);
     assert(bank < cardinfo_num_banks());
-    visin::VideoInput& video = video_of(input);
+    visin::VideoInput& video = video_input_of(input);
 
     visinit_aux_object()->update();
     const u32 field = hw_get_input_reg2_bit0(input);
@@ -171,8 +168,8 @@ void ivisr_init() {
     for (u32 input = 0; input < inputs; ++input) {
         hw_enable_input_interrupt(input);
         visin::hw_set_mgt_raster_standard(input);
-        video_of(input).getPageMgr().enableSafeAdjust(false);
-        video_of(input).getPageMgr().enableHold(true);
+        video_input_of(input).getPageMgr().enableSafeAdjust(false);
+        video_input_of(input).getPageMgr().enableHold(true);
         input_ip_stream_init(input);
         set_timeouts(input, FIRST_FRAME_RATE, true);
     }

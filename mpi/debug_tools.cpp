@@ -4,11 +4,12 @@
 
 #include "board/door.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
-static char printable(u32 byte) { return byte >= ' ' && byte <= '~' ? char(byte) : '.'; }
+static char printable(u32 byte) { return is_printable(int(byte)) ? char(byte) : '.'; }
 
 void mem_dump(u32 start, u32 end) {
     constexpr u32 ROW = 32, KB = 1024;

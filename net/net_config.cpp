@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "lib/util/number.h"
 #include "net/ifmgr.h"
 #include "net/ip/route.h"

@@ -1,7 +1,7 @@
 #include "net/net_lock.h"
 
+#include "bsp/ts_printf.h"
 #include "lib/util/number.h"
-#include "net/netutil.h"
 #include "zyk/kthread.h"
 #include "zyk/panic.h"
 

@@ -1,6 +1,6 @@
 #include "net/netproc.h"
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "lib/util/number.h"
 #include "net/ether/arp.h"
 #include "net/etsec/etsec.h"

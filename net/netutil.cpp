@@ -3,9 +3,8 @@
 #include <cstring>
 
 #include "lib/util/bytes.h"
+#include "lib/util/format.h"
 #include "lib/util/number.h"
-#include "zyk/kprintf.h"
-#include "zyk/kthread.h"
 
 namespace mv {
 
@@ -126,22 +125,5 @@ void slot_free(u32 slot, u32* used, u32* count) {
 }
 
 int get_timeofday(tod_time* time, void*) { return tod_get(time); }
-
-void (*ts_print_hook)(const char* f, format_args args);
-
-int ts_vprintf(const char* f, format_args args) {
-    if (ts_print_hook) {
-        ts_print_hook(f, args);
-        return 0;
-    }
-    tod_time now;
-    get_timeofday(&now);
-    const u32 second = u32(now.seconds) % 86400;
-    const kthread_t* const self = kthread_self();
-    kprintf("%2u:%02u:%02u.%06u [%.16s]: ", second / 3600, second / 60 % 60, second % 60, now.microseconds,
-            self ? self->name : "");
-    vkprintf(f, args);
-    return 0;
-}
 
 }  // namespace mv

@@ -1,9 +1,8 @@
-// What the network stack and many others share: addresses as text, error codes with their texts, a slot
-// allocator and the time-stamped log line. An IPv4 address is a plain number, its first octet on top; it is
+// What the network stack and many others share: addresses as text, error codes with their texts and a
+// slot allocator. An IPv4 address is a plain number, its first octet on top; it is
 // turned into bytes only where a packet begins.
 #pragma once
 #include "bsp/tod.h"
-#include "lib/util/format.h"
 
 namespace mv {
 
@@ -59,14 +58,5 @@ int slot_alloc(u32 max, u32* used, u32* count, u32* cursor);
 void slot_free(u32 slot, u32* used, u32* count);
 
 int get_timeofday(tod_time* time, void* unused = nullptr);
-
-// Prints the time of day and the thread's name before the text; adds no line feed. With a hook set, the text
-// goes to the hook alone.
-extern void (*ts_print_hook)(const char* f, format_args args);
-int ts_vprintf(const char* f, format_args args);
-template <class... A>
-int ts_printf(format_text<A...> f, A... a) {
-    FORMAT_FORWARD(ts_vprintf);
-}
 
 }  // namespace mv

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "lib/util/number.h"
 #include "sw/sdi/fpga_capabilities.h"
 #include "zyk/kprintf.h"

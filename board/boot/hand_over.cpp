@@ -3,7 +3,7 @@
 
 #include "board/boot/boot_monitor.h"
 #include "board/card.h"
-#include "board/door_boot.h"
+#include "board/door.h"
 
 namespace board {
 

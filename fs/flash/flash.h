@@ -1,6 +1,5 @@
-// The boot flash, by byte offset: the device itself, descriptors on it, and the environment that the loader
-// read from it. Each call to the device takes the lock that the other core shares (mpi/flash_lock.h): don't
-// hold it.
+// The boot flash, by byte offset: the device itself and descriptors on it. Each call to the device takes the
+// lock that the other core shares (mpi/flash_lock.h): don't hold it.
 #pragma once
 #include "lib/util/types.h"
 
@@ -40,9 +39,5 @@ int bf_write_at(int d, const void* data, u32 n, u32 offset);
 // These erase each block before they write to its start.
 int bf_update(int d, const void* data, u32 n, u32 offset, u32 block_size);
 int bf_update_128k(int d, const void* data, u32 n, u32 offset);
-
-// ---- The boot environment. Null when there is no such variable.
-const char* boot_getenv(const char* name);
-char* boot_getenv_copy(const char* name, char* buffer, u32 size);
 
 }  // namespace mv

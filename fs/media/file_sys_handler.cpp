@@ -290,7 +290,7 @@ void FileSysHandler::sibling_path(char* buffer, u32 size, const char* path, u32,
 static bool is_sound(const char* path, int* err) {
     for (u32 i = 0; i < 128; ++i) {
         if (!path[i]) return true;
-        if (path[i] >= 0x20 && path[i] <= 0x7E) continue;
+        if (is_printable(path[i])) continue;
         *err = NET_INVALID_PARAMETER;
         return false;
     }

@@ -2,8 +2,8 @@
 
 #include <assert.h>
 
+#include "bsp/ts_printf.h"
 #include "fs/media/ioxpt.h"
-#include "net/netutil.h"
 #include "zyk/critical.h"
 
 namespace mv {

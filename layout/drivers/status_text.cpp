@@ -6,8 +6,7 @@
 #include "lib/util/metadata/metadata_text.h"
 #include "lib/util/ustr.h"
 #include "libvisin/audio/audio_input.h"
-#include "libvisin/video_input.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -22,7 +21,7 @@ struct Item {
     CodeLatch& latch;
     StatusText& out;
 
-    const visin::VideoInput& video() const { return *visin_input_table()->get(input); }
+    const visin::VideoInput& video() const { return video_input_of(input); }
 
     bool chars(const char* text) { return text && (out.setBytes(text), true); }
     template <u32 N>

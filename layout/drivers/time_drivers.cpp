@@ -1,4 +1,5 @@
 // Times on labels and analog clocks: the time of day, the global timers, time code, and timers of their own.
+#include "bsp/calendar.h"
 #include "layout/drivers/pooled_driver.h"
 #include "layout/objects/analog_clock.h"
 #include "layout/objects/label_obj.h"
@@ -18,7 +19,8 @@ namespace {
 
 s64 secondsOf(const TimeHms& time) { return (s64(time.hours) * 60 + time.minutes) * 60 + time.seconds; }
 TimeHms timeOfDay(u64 seconds) {
-    return {s32(seconds / 3600 % 24), s32(seconds / 60 % 60), s32(seconds % 60)};
+    const day_time t = day_time_of(seconds);
+    return {s32(t.hour), s32(t.minute), s32(t.second)};
 }
 
 template <driver_type_t DRIVER, class Settings>

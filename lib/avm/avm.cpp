@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "lib/avm/ancillary/ancillary_reader.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/visin_counts.h"
 
 namespace mv {
@@ -25,7 +25,7 @@ bool take(u32 input, std::atomic<bool> AvmFlags::*flag) {
 void avm_init() {
     AncillaryReader::registerPackets();
     for (u32 input = 0; input < visinit_num_video_inputs(); ++input)
-        readers[input].emplace(*visin_input_table()->get(input));
+        readers[input].emplace(video_input_of(input));
 }
 
 void avm_process_frame(u32 input, s32) {

@@ -4,8 +4,7 @@
 #include <utility>
 
 #include "libvisin/faults/fault_hysteresis.h"
-#include "libvisin/video_input.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/visin/picture.h"
 #include "sw/sdi/visin_counts.h"
 
@@ -36,7 +35,7 @@ MacroblockRatios measure(u32 input) {
 // Only a change is told, since a menu sets the input's byte too.
 void report(u32 input, bool blocky) {
     if (std::exchange(watches[input].blocky, blocky) != blocky)
-        visin_input_table()->get(input)->setMacroblocking(blocky);
+        video_input_of(input).setMacroblocking(blocky);
 }
 
 }  // namespace
@@ -71,7 +70,7 @@ MacroblockRatios avm_macroblock_ratios(u32 input) {
 void avm_macroblock_detect(u32 input) {
     constexpr s64 A_LEVEL = 50;
     MacroblockWatch& watch = watches[input];
-    const IFaultMgr& faults = visin_input_table()->get(input)->getFaultMgr();
+    const IFaultMgr& faults = video_input_of(input).getFaultMgr();
     watch.history[watch.fields++ % FIELDS] = measure(input);
 
     const MacroblockRatios ratios = avm_macroblock_ratios(input);

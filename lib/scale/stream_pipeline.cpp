@@ -1,8 +1,7 @@
 #include "lib/scale/stream_pipeline.h"
 
 #include "lib/util/number.h"
-#include "libvisin/video_input.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "sw/sources/vidcfg.h"
 
 namespace mv {
@@ -12,7 +11,7 @@ using namespace MVScalerTopType;
 // ---- The request
 
 static void choose_aspect(SimpleScaleSettings& s, u32 input) {
-    const visin::VideoInput& video = *visin_input_table()->get(input);
+    const visin::VideoInput& video = video_input_of(input);
     const u32 mode = video.settings().aspectMode;
     if (mode != visin::ASPECT_FROM_STANDARD && mode != visin::ASPECT_FROM_DECODER) return;
     const visin::rasstd_t standard = vidcfg_get_raster_standard(input);

@@ -43,4 +43,9 @@ void print_signed_fixed2(double x) {
     kprintf("%c%u.%02u", x >= 0 ? '+' : '-', hundredths / 100, hundredths % 100);
 }
 
+void print_box_title(const char* title) {
+    if (title) kprintf("********** %-18.18s *************\n", title);
+}
+void print_box_end() { puts("***************************************************"); }
+
 }  // namespace mv

@@ -13,4 +13,8 @@ void print_bytes_hex(u32 count, const u8* bytes, const char* prefix, const char*
 void print_hex_list(u32 count, const u8* bytes);  // "[0A,FF]" and a line end
 void print_signed_fixed2(double x);               // "+1.05"
 
+// The first and the last line of a box of asterisks. Without a title there is no first line.
+void print_box_title(const char* title);
+void print_box_end();
+
 }  // namespace mv

@@ -9,6 +9,8 @@ u32 strrcpy(char* dst, const char* src, u32 size);
 // Appends. When dst has no terminator within size nothing is written.
 u32 strrcat(char* dst, const char* src, u32 size);
 
+constexpr bool is_digit(int c) { return c >= '0' && c <= '9'; }
+constexpr bool is_printable(int c) { return c >= ' ' && c <= '~'; }
 constexpr u8 ascii_upper(u8 c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 bool str_starts_with(const char* s, const char* prefix);
 int str_strip_suffix(char* s, const char* suffix);  // in place

@@ -55,12 +55,15 @@ int utf8_to_utf32(const char* bytes, int count, u_int32* out, int capacity) {
     return produced;
 }
 
+u32 utf8_character_start(const char* text, u32 at) {
+    while (at && (text[at] & 0xC0) == 0x80) --at;
+    return at;
+}
+
 void utf8_copy(char* to, const char* from, u32 size) {
-    u32 length = strnlen(from, size);
-    if (length == size)
-        while (length > 0 && (u8(from[--length]) & 0xC0) == 0x80) {
-        }
-    if (size > 0) strrcpy(to, from, length + 1);
+    if (size == 0) return;
+    const u32 length = u32(strnlen(from, size));
+    strrcpy(to, from, (length < size ? length : utf8_character_start(from, size - 1)) + 1);
 }
 
 int utf32_char_to_utf8(u_int32 character, char* out) {

@@ -4,9 +4,8 @@
 
 #include "lib/util/number.h"
 #include "libvisin/audio/audio_input.h"
-#include "libvisin/video_input.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/audio_hardware.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 
 namespace mv {
@@ -82,14 +81,8 @@ u16 audmon_bar_position(s32 dB) {
     return u16((clamp(dB, -RANGE, 0) + RANGE) * 65535 / RANGE);
 }
 
-static visin::AudioInput& audio_of(u32 input) {
-    visin::VideoInput* video = visin_input_table()->get(input);
-    assert(video);
-    return *video->getAudioInput();
-}
-
 bool AudioAlarmCfg::updateMeters() {
-    visin::AudioInput& audio = audio_of(_input);
+    visin::AudioInput& audio = audio_input_of(_input);
     audmon_values peak, rms;
     if (!hw_get_audmon_peak_rms_data(_input, peak, rms)) return false;
     // Crosswise: the packet's first bar is the level, its second the peak.
@@ -106,7 +99,7 @@ void AudioAlarmCfg::pollMeters() {
     hw_set_audmon_src_addr(_input);
     audmon_values status, samplesOver;
     if (!hw_get_audmon_aud_status(_input, status, samplesOver) || !updateMeters()) return;
-    const visin::AudioInput& audio = audio_of(_input);
+    const visin::AudioInput& audio = audio_input_of(_input);
     for (u32 c = 0; c < AUDIO_CHANNELS; ++c) {
         const bool present = audio.isAudioPresent(c);
         _flags.tooQuiet[c] = present && (status[c] & SILENT);
@@ -115,7 +108,7 @@ void AudioAlarmCfg::pollMeters() {
 }
 
 void AudioAlarmCfg::resetChannels() {
-    visin::AudioInput& audio = audio_of(_input);
+    visin::AudioInput& audio = audio_input_of(_input);
     for (u32 c = 0; c < AUDIO_CHANNELS; ++c) {
         audio.setChannelPeak(0, c);
         audio.setChannelRms(0, c);

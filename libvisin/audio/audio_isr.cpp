@@ -2,9 +2,8 @@
 
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/audio/card_audio_hw.h"
-#include "libvisin/video_input.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/input_hardware.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
@@ -33,7 +32,7 @@ void audio_isr_start() {
     const u32 inputs = visinit_num_video_inputs();
     audio_hw_instance()->init(inputs, AUDIO_GROUPS);
     for (u32 input = 0; input < inputs; ++input) {
-        visin::AudioInput& audio = *visin_input_table()->get(input)->getAudioInput();
+        visin::AudioInput& audio = audio_input_of(input);
         audio.setSourceType(AUDIO_EMBEDDED);
         audio.setProcGroups(ALL_GROUPS);
         audio.setPpmType(PPM_DIGITAL, AUDIO_EMBEDDED);

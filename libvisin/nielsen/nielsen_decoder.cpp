@@ -1,6 +1,6 @@
 #include "libvisin/nielsen/nielsen_decoder.h"
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"

@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "net/etsec/etsec_private.h"
 #include "net/netutil.h"
 #include "zyk/extintr_pic.h"

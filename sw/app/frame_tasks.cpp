@@ -4,9 +4,8 @@
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "lib/util/trace.h"
 #include "libvisin/audio/audio_alarm_cfg.h"
-#include "libvisin/video_input.h"
+#include "libvisin/input_objects.h"
 #include "sw/cardinfo.h"
-#include "sw/sdi/input_table.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
 #include "zyk/procure.h"
@@ -62,7 +61,7 @@ bool audio_lost[MAX_VID_INPUTS];  // its meters were reset when its video went
 
 void meter_input(u32 input) {
     AudioAlarmCfg& alarms = *audio_alarm_cfg_for_input(input);
-    const bool present = visin_input_table()->get(input)->isVideoPresent();
+    const bool present = video_input_of(input).isVideoPresent();
     if (present) {
         alarms.pollMeters();
         avm_loudness_poll(input);

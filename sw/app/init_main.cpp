@@ -2,6 +2,7 @@
 
 #include "bsp/board_support.h"
 #include "bsp/serial_ports.h"
+#include "bsp/ts_printf.h"
 #include "fs/flash/archive.h"
 #include "fs/flash/flash.h"
 #include "fs/media/file_sys_handler.h"
@@ -39,7 +40,6 @@
 #include "mpi/services/thumb_shm.h"
 #include "mpi/services/trap_shm.h"
 #include "mpi/services/varid_client.h"
-#include "net/netutil.h"
 #include "sw/app/output_vertical_isr.h"
 #include "sw/card_status.h"
 #include "sw/cardinfo.h"

@@ -9,8 +9,8 @@
 #include "lib/util/quotient.h"
 #include "lib/util/trace.h"
 #include "libmv/protocols/time/sntp_time.h"
+#include "libvisin/input_objects.h"
 #include "libvisin/pages/vid_pg_mgr.h"
-#include "libvisin/video_input.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfxout_mgr.h"
@@ -21,7 +21,6 @@
 #include "sw/app/frame_tasks.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/genlock.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/spartan_words.h"
 #include "sw/sdi/tav_hardware.h"
 #include "sw/sdi/visin_counts.h"
@@ -99,7 +98,7 @@ struct StreamPageRing {
 static StreamPageRing page_rings[MAX_VID_STREAMS];  // by the index of a stream's record
 
 static void choose_read_page(u32 input, u32 rate, bool interlaced, bool field) {
-    const visin::VideoInput& video = *visin_input_table()->get(input);
+    const visin::VideoInput& video = video_input_of(input);
     visin::VidPgMgr& pages = video.getPageMgr();
     pages.setOutputProperties(rate, interlaced);
     pages.outputEvent(field);

@@ -3,10 +3,14 @@
 #include "lib/util/format.h"
 #include "sw/cardinfo.h"
 #include "sw/menus/engineering/engineering_menu.h"
+#include "sw/menus/netcfg.h"
 #include "zyk/kthread.h"
 
 namespace mv {
 
+static constexpr MenuItem network_menu = {.label = "Network Configuration",
+                                          .handler = [](const MenuItem*) { return netcfg_show(); },
+                                          .save = netcfg_save};
 static constexpr MenuItem main_menu = {
     .label = "Main Menu", .children = {&network_menu, &display_menu, &umd_menu, &engineering_menu}};
 

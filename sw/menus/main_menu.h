@@ -4,7 +4,6 @@
 
 namespace mv {
 
-extern const MenuItem network_menu;
 extern const MenuItem display_menu;
 extern const MenuItem umd_menu;
 

@@ -25,7 +25,7 @@ u32 menu_read_line(char* buffer, u32 size) {
         if (key == '\b' && length) {
             --length;
             port_write(MENU_PORT, "\b \b", 3);
-        } else if (key >= ' ' && key <= '~' && length + 1 < size) {
+        } else if (is_printable(key) && length + 1 < size) {
             buffer[length++] = char(key);
             port_putc(MENU_PORT, key);
         }

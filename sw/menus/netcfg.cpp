@@ -6,7 +6,6 @@
 #include "net/ifmgr.h"
 #include "net/net_config.h"
 #include "net/netutil.h"
-#include "sw/menus/main_menu.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -117,9 +116,5 @@ s32 netcfg_save() {
     puts("Please restart your system to allow new settings to take effect....");
     return 0;
 }
-
-constexpr MenuItem network_menu = {.label = "Network Configuration",
-                                   .handler = [](const MenuItem*) { return netcfg_show(); },
-                                   .save = netcfg_save};
 
 }  // namespace mv

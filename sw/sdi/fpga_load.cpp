@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "board/door.h"
+#include "bsp/boot_env.h"
 #include "bsp/cpld.h"
 #include "bsp/spartan.h"
-#include "fs/flash/flash.h"
 #include "fs/streams/ecompbuf.h"
 #include "fs/streams/file_stream.h"
 #include "lib/util/bytes.h"

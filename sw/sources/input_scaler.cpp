@@ -2,10 +2,9 @@
 
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/util/number.h"
+#include "libvisin/input_objects.h"
 #include "libvisin/pages/vid_pg_mgr.h"
-#include "libvisin/video_input.h"
 #include "sw/sdi/input_hardware.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/vidcfg.h"
 #include "sw/sources/video_stream.h"
@@ -55,7 +54,7 @@ static u32 memory_page(u32 input, u32 page) {
 InputPage input_read_page(u32 input) {
     u32 page;
     bool field;
-    visin_input_table()->get(input)->getPageMgr().getNextReadPage(&page, &field);
+    video_input_of(input).getPageMgr().getNextReadPage(&page, &field);
     return {memory_page(input, page), input_scaled_length(input, page), input_scaled_lines(input, page),
             field};
 }

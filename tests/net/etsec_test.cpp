@@ -14,11 +14,6 @@ namespace {
 
 class EtsecTest : public NetTest {
   protected:
-    static size_t times_printed(const std::string& text) {
-        size_t count = 0;
-        for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
-        return count;
-    }
     static Frames echoes(size_t count) {
         Frames frames;
         for (u32 i = 0; i < count; ++i) frames.push_back(echo_request(be32(i)).frame());

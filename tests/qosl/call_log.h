@@ -1,21 +1,15 @@
-// A handler that writes down the calls it gets, and texts as streams.
+// A handler that writes down the calls it gets.
 #pragma once
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "fs/streams/stream_buf.h"
 #include "qosl/parser.h"
 #include "qosl/semantic.h"
 #include "qosl/writer.h"
+#include "tests/support/texts.h"
 
 namespace mv {
-
-struct TextStream : EMemBuf {
-    std::string text;
-
-    explicit TextStream(const std::string& t) : text(t) { attach_content(text.data(), u32(text.size())); }
-};
 
 // What `write` writes with a writer of its own.
 template <class Write>

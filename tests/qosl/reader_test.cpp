@@ -10,12 +10,6 @@ namespace {
 
 struct QoslReader : CardTest {
     CallLog log;
-
-    std::string repeat(u32 times, const std::string& text) {
-        std::string all;
-        while (times--) all += text;
-        return all;
-    }
 };
 
 TEST_F(QoslReader, TellsTheHandlerOfEachStatement) {
@@ -84,13 +78,14 @@ TEST_F(QoslReader, GoesOnBehindTheSeventhObjectAndEndsAtThe32nd) {
     run([&] {
         const std::string six = "A(1){ A(1){ A(1){ A(1){ A(1){ A(1){ ";
         clear_console();
-        EXPECT_EQ(log.of(repeat(7, "obj A(1){") + "a=1" + repeat(7, "}") + "b=2"),
-                  six + "A(1){ a=1 " + repeat(6, "} ") + "b=2 0");
+        EXPECT_EQ(log.of(repeated(7, "obj A(1){") + "a=1" + repeated(7, "}") + "b=2"),
+                  six + "A(1){ a=1 " + repeated(6, "} ") + "b=2 0");
         EXPECT_EQ(lines(), "contextPush: Semantic error. Too many embedded contexts (6)\n");
-        EXPECT_EQ(log.of(repeat(31, "obj A(1){") + repeat(31, "}")),
-                  six + repeat(25, "A(1){ ") + repeat(6, "} ") + "0");
+        EXPECT_EQ(log.of(repeated(31, "obj A(1){") + repeated(31, "}")),
+                  six + repeated(25, "A(1){ ") + repeated(6, "} ") + "0");
         clear_console();
-        EXPECT_EQ(log.of(repeat(100000, "obj A(1){")), six + repeat(25, "A(1){ ") + repeat(6, "} ") + "-1");
+        EXPECT_EQ(log.of(repeated(100000, "obj A(1){")),
+                  six + repeated(25, "A(1){ ") + repeated(6, "} ") + "-1");
         EXPECT_TRUE(printed("Line 1: Syntax error (obj) expecting '}'"));
     });
 }
@@ -102,7 +97,7 @@ TEST_F(QoslReader, NeedsLittleStackForTheDeepestText) {
     } deep;
     run([&] {
         const char* const here = (const char*)__builtin_frame_address(0);
-        deep.of(repeat(31, "obj A(1){") + "a=" + repeat(8, "["));
+        deep.of(repeated(31, "obj A(1){") + "a=" + repeated(8, "["));
         ASSERT_TRUE(deep.lowest);
         EXPECT_LT(here - deep.lowest, 0x10000);
     });
@@ -110,15 +105,15 @@ TEST_F(QoslReader, NeedsLittleStackForTheDeepestText) {
 
 TEST_F(QoslReader, TakesEightNestedArraysAnd31Arguments) {
     run([&] {
-        EXPECT_EQ(log.of("a=" + repeat(8, "[") + "1" + repeat(8, "]")),
-                  "a" + repeat(8, "[ ") + "0.0.0.0.0.0.0.0:1 " + repeat(8, "] ") + "0");
+        EXPECT_EQ(log.of("a=" + repeated(8, "[") + "1" + repeated(8, "]")),
+                  "a" + repeated(8, "[ ") + "0.0.0.0.0.0.0.0:1 " + repeated(8, "] ") + "0");
         clear_console();
-        EXPECT_EQ(log.of("a=" + repeat(100000, "[")), "a" + repeat(8, "[ ") + "-1");
-        EXPECT_EQ(lines(), "Line 1: Syntax error ([) expecting ']' \n" + repeat(8, "Parser halting.\n"));
+        EXPECT_EQ(log.of("a=" + repeated(100000, "[")), "a" + repeated(8, "[ ") + "-1");
+        EXPECT_EQ(lines(), "Line 1: Syntax error ([) expecting ']' \n" + repeated(8, "Parser halting.\n"));
 
-        EXPECT_EQ(log.of("f(" + repeat(30, "a,") + "b)"), "f(" + repeat(30, "a,") + "b) 0");
+        EXPECT_EQ(log.of("f(" + repeated(30, "a,") + "b)"), "f(" + repeated(30, "a,") + "b) 0");
         clear_console();
-        EXPECT_EQ(log.of("f(" + repeat(31, "a,") + "b)"), "f(" + repeat(30, "a,") + "a) -1");
+        EXPECT_EQ(log.of("f(" + repeated(31, "a,") + "b)"), "f(" + repeated(30, "a,") + "a) -1");
         EXPECT_EQ(lines(), "Line 1: Syntax error (b) expecting ')' \n");
     });
 }
@@ -129,8 +124,8 @@ TEST_F(QoslReader, ForgetsTheOldestOfTooManyPendingTokens) {
         void x_command(const char*) override {}
     } lazy;
     run([&] {
-        EXPECT_EQ(lazy.of(repeat(100, "cmd a(1)") + "b=2 f(" + repeat(30, "c,") + "c)"),
-                  "b=2 f(" + repeat(30, "c,") + "c) 0");
+        EXPECT_EQ(lazy.of(repeated(100, "cmd a(1)") + "b=2 f(" + repeated(30, "c,") + "c)"),
+                  "b=2 f(" + repeated(30, "c,") + "c) 0");
         EXPECT_EQ(lazy.popToken(), nullptr);
     });
 }

@@ -34,6 +34,12 @@ std::string CardTest::lines() {
         if (c != '\n') text += c == '\r' ? '\n' : c;
     return text;
 }
+size_t CardTest::times_printed(const std::string& text) {
+    size_t count = 0;
+    for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
+    return count;
+}
+
 std::string CardTest::hex(uint32_t value) {
     char text[9];
     std::snprintf(text, sizeof text, "%08x", value);

@@ -34,6 +34,7 @@ class CardTest : public testing::Test {
     static void clear_console();
     static std::string hex(uint32_t value);  // as %08x prints it
     static bool printed(const std::string& text) { return console().find(text) != std::string::npos; }
+    static size_t times_printed(const std::string& text);
     static void type(const std::string& keys);  // on the console's UART
 
     // Lets card time pass while the calling thread stays busy; interrupts are taken.

@@ -1,12 +1,12 @@
 // A started card with the other core beside it, which has not said anything yet.
 //     start([&] { talk({"layout", "1", "2x2"}); EXPECT_TRUE(shows_input(wall(), {72, 56, 560, 316}, 0)); });
 #pragma once
-#include <algorithm>
 #include <fstream>
 
 #include "board/fpga/output_picture.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
+#include "tests/support/texts.h"
 #include "tools/services.h"
 #include "tools/talk.h"
 #include "zyk/clock.h"
@@ -30,10 +30,6 @@ class ControlledCard : public StartedCard {
         return board::output_picture(output);
     }
 
-    static std::string json(std::string text) {  // with ' for "
-        std::ranges::replace(text, '\'', '"');
-        return text;
-    }
     std::string path(const std::string& name) const { return card.folder + "/" + name; }
     std::string file_with(const std::string& content, const std::string& name = "file") const {
         std::ofstream(path(name), std::ios::binary) << content;

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "tests/support/host.h"
+#include "tests/support/texts.h"
 
 namespace mv {
 
@@ -41,8 +42,7 @@ Files FatTest::get() {
     Files files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(tree)) {
         if (!entry.is_regular_file()) continue;
-        std::ifstream stream(entry.path());
-        files[relative(entry.path(), tree)] = Bytes(std::istreambuf_iterator<char>(stream), {});
+        files[relative(entry.path(), tree)] = text_bytes(file_bytes(entry.path()));
     }
     remove_all(tree);
     return files;

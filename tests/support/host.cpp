@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <sstream>
 
 namespace mv {
 
@@ -27,6 +29,10 @@ std::string host(const std::string& command, const std::string& input, int* exit
 
 std::string source_path(const std::string& name) { return SOURCE_FOLDER "/" + name; }
 std::string build_path(const std::string& name) { return BUILD_FOLDER "/" + name; }
+
+std::string file_bytes(const std::string& path) {
+    return (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str();
+}
 
 std::string new_folder() {
     std::string path = testing::TempDir() + "card-XXXXXX";

@@ -12,11 +12,6 @@
 
 namespace tilo {
 
-inline std::string file_bytes(const std::string& path) {
-    std::ostringstream bytes;
-    bytes << std::ifstream(path, std::ios::binary).rdbuf();
-    return bytes.str();
-}
 inline std::string boot_file(const std::string& name) { return file_bytes(build_path("boot/" + name)); }
 
 class LoaderTest : public CardTest {

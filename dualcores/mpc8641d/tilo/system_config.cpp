@@ -24,7 +24,7 @@ void VirtualSystemRecord::set_extra_value(u32 i, const void* value) {
     if (i >= EXTRAS) return;
     const auto* text = static_cast<const char*>(value);
     u32 printable = 0;
-    while (text && printable < 4 && text[printable] >= ' ' && text[printable] <= '~') ++printable;
+    while (text && printable < 4 && is_printable(text[printable])) ++printable;
     if (!text || (printable == 4 && !text[4])) return extra[i].set(text);
     std::memcpy(extra[i].value, value, 4);
     extra[i].length = 4;

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "board/door_boot.h"
+#include "board/door.h"
 #include "bsp/board_support.h"
 #include "bsp/uart.h"
 #include "dualcores/mpc8641d/tilo/memory_map.h"

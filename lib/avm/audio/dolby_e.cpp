@@ -5,8 +5,7 @@
 #include "lib/util/number.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/audio/card_audio_hw.h"
-#include "libvisin/video_input.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/visin/audio.h"
 
 namespace mv {
@@ -15,8 +14,6 @@ namespace {
 using namespace visin;
 
 enum Word : u32 { PROGRAM_CONFIG = 0, PEAKS = 1, RMS_VALUES = 9 };
-
-AudioInput& audio_of(u32 input) { return *visin_input_table()->get(input)->getAudioInput(); }
 
 u32 linear_level(u32 word) {
     constexpr u32 FULL_SCALE = 960;
@@ -33,14 +30,14 @@ void for_each_meter(u32 input, Use use) {
     };
     for (u32 pair = 0; pair < DOLBY_E_PAIRS; ++pair) {
         both_channels(dolby_e_decoder_levels(input, pair), pair);
-        const u32 group = u32(audio_of(input).settings().dolbyEGroup[pair / 2]);
+        const u32 group = u32(audio_input_of(input).settings().dolbyEGroup[pair / 2]);
         if (group < AUDIO_GROUPS)
             both_channels(audio_hw_instance()->pairMeterOf(input, group, pair % 2), pair);
     }
 }
 
 void show_levels(u32 input, const u32* words) {
-    audio_of(input).setDolbyEProgramConfig(min(words[PROGRAM_CONFIG], NO_PROGRAM_CONFIG));
+    audio_input_of(input).setDolbyEProgramConfig(min(words[PROGRAM_CONFIG], NO_PROGRAM_CONFIG));
     for_each_meter(input, [words](auto& meter, u32 k, u32 channel) {
         const u32 peak = linear_level(words[PEAKS + channel]);
         meter.peakHold[k].current = peak << 16;
@@ -51,7 +48,7 @@ void show_levels(u32 input, const u32* words) {
 }
 
 void clear_levels(u32 input) {
-    audio_of(input).setDolbyEProgramConfig(NO_PROGRAM_CONFIG);
+    audio_input_of(input).setDolbyEProgramConfig(NO_PROGRAM_CONFIG);
     for_each_meter(input, [](auto& meter, u32 k, u32) {
         meter.peakHold[k].accumulator = meter.peakHold[k].level = meter.peak[k] = 0;
         meter.rms[k].clear();

@@ -4,17 +4,14 @@
 
 #include "libvisin/audio/audio_alarm_cfg.h"
 #include "libvisin/audio/audio_input.h"
-#include "libvisin/video_input.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/audio_hardware.h"
-#include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 
 namespace mv {
 namespace {
 
 using visin::AudioInput;
-
-visin::VideoInput& video_of(u32 input) { return *visin_input_table()->get(input); }
 
 // Each of the two meters has half of the channels.
 void send_settings(AudioInput& audio) {
@@ -37,13 +34,13 @@ void report(visin::VideoInput& video, u32 channel, std::optional<s32> lkfs) {
 
 void avm_loudness_init() {
     for (u32 input = 0; input < visinit_num_video_inputs(); ++input) {
-        send_settings(*video_of(input).getAudioInput());
+        send_settings(*video_input_of(input).getAudioInput());
         avm_loudness_reset_energy(input);
     }
 }
 
 void avm_loudness_poll(u32 input) {
-    visin::VideoInput& video = video_of(input);
+    visin::VideoInput& video = video_input_of(input);
     AudioInput& audio = *video.getAudioInput();
     if (audio.isLoudnessChanged()) {
         audio.setLoudnessChanged(false);
@@ -58,7 +55,7 @@ void avm_loudness_poll(u32 input) {
 }
 
 void avm_loudness_reset_energy(u32 input) {
-    for (u32 channel = 0; channel < AUDIO_CHANNELS; ++channel) report(video_of(input), channel, {});
+    for (u32 channel = 0; channel < AUDIO_CHANNELS; ++channel) report(video_input_of(input), channel, {});
 }
 
 }  // namespace mv

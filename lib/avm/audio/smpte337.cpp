@@ -1,8 +1,7 @@
 #include "lib/avm/audio/smpte337.h"
 
 #include "libvisin/audio/audio_input.h"
-#include "libvisin/video_input.h"
-#include "sw/sdi/input_table.h"
+#include "libvisin/input_objects.h"
 #include "sw/sdi/visin/audio.h"
 #include "sw/sdi/visin_counts.h"
 
@@ -25,7 +24,6 @@ u32 type_of_burst(u32 header) {
 u32 selected_group[MAX_VID_INPUTS];
 
 void select(u32 input, u32 group) { hw_set_aud_smpte337(input, selected_group[input] = group); }
-AudioInput& audio_of(u32 input) { return *visin_input_table()->get(input)->getAudioInput(); }
 
 }  // namespace
 
@@ -34,13 +32,14 @@ void smpte337_reset_all() {
 }
 
 void smpte337_clear(u32 input) {
-    for (u32 pair = 0; pair < AUDIO_PAIRS; ++pair) audio_of(input).setNonPcmStatus(pair, false, NOTHING);
+    for (u32 pair = 0; pair < AUDIO_PAIRS; ++pair)
+        audio_input_of(input).setNonPcmStatus(pair, false, NOTHING);
     select(input, 0);
     hw_reset_aud_smpte337(input);
 }
 
 void smpte337_poll(u32 input) {
-    AudioInput& audio = audio_of(input);
+    AudioInput& audio = audio_input_of(input);
     const u32 group = selected_group[input];
     for (u32 n = 0; n < AUDIO_NUM_PAIRS_PER_GROUP; ++n) {
         const u32 pair = group * AUDIO_NUM_PAIRS_PER_GROUP + n;

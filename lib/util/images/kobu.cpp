@@ -5,6 +5,7 @@
 #include "fs/flash/archive.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "lib/util/print.h"
 #include "lib/util/text.h"
 #include "net/pstring.h"
 #include "zyk/kprintf.h"
@@ -68,10 +69,6 @@ u32 kobu_get_rcnum() { return info.rcnum; }
 
 // ---- Boxes
 
-static void print_title(const char* title) {
-    if (title) kprintf("********** %-18.18s *************\n", title);
-}
-static void print_end() { puts("***************************************************"); }
 static void print_origin() {
     kprintf("*\tBranch:  %-32s *\n", BRANCH);
     kprintf("*\tDate:    %-32s *\n", DATE);
@@ -79,31 +76,31 @@ static void print_origin() {
 }
 
 void kobu_print_banner(const char* title) {
-    print_title(title);
+    print_box_title(title);
     kprintf("*\tVersion: %-32s *\n", info.versionText);
     kprintf("*\tBuild:   %-32d *\n", BUILD_NUMBER);
     print_origin();
-    print_end();
+    print_box_end();
 }
 
 void kobu_print_version_build(const char* title) {
-    print_title(title);
+    print_box_title(title);
     kprintf("*\tVersion: %-32s %-8d*\n", info.versionText, BUILD_NUMBER);
-    print_end();
+    print_box_end();
 }
 
 void kobu_print_version(const char* title) {
-    print_title(title);
+    print_box_title(title);
     kprintf("*\tVersion: %-30s*\n", info.versionText);
-    print_end();
+    print_box_end();
 }
 
 void kobu_print_details(const char* title) {
-    print_title(title);
+    print_box_title(title);
     puts("*\tMultiviewer card firmware                 *");
     print_origin();
     kprintf("*\tBuild    %-32d *\n", BUILD_NUMBER);
-    print_end();
+    print_box_end();
 }
 
 // ---- The table. The image's last 16 bytes say where it begins; it ends with them.

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "fs/flash/flash.h"
+#include "bsp/boot_env.h"
 #include "lib/util/log/syslog.h"
 #include "net/netutil.h"
 #include "zyk/kprintf.h"

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "bsp/calendar.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "net/net_config.h"
@@ -53,8 +54,9 @@ class Datagram {
 
 void add_origin(Datagram& d) {
     const u64 s = uptime_s();
-    d.add("%3s %2u %02u:%02u:%02u ", month_name(u32(s / 2592000 % 12)), u32(s / 86400 % 30),
-          u32(s / 3600 % 24), u32(s / 60 % 60), u32(s % 60));
+    const day_time t = day_time_of(s);
+    d.add("%3s %2u %02u:%02u:%02u ", month_name(u32(s / 2592000 % 12)), u32(s / 86400 % 30), t.hour, t.minute,
+          t.second);
     u32 local = 0;
     if (!hostname[0]) get_address(&local, nullptr, DEFAULT_UNIT);
     d.add("%s ", hostname[0] ? hostname : inet_ntoa(local));

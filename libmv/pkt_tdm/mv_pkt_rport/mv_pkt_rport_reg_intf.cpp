@@ -42,10 +42,4 @@ void ZAQacketReadPortRegIntf::dump() {
     kprintf("Debug Output Count          = %016qx\n", readDebugOutputCount());
 }
 
-void pkt_rport_print_rule() { puts("***************************************************"); }
-
-void pkt_rport_print_title(const char* title) {
-    if (title) kprintf("********** %-18.18s *************\n", title);
-}
-
 }  // namespace mv

@@ -59,7 +59,4 @@ class ZAQacketReadPortRegIntf {
 };
 
 // To set dumps apart on the console.
-void pkt_rport_print_rule();
-void pkt_rport_print_title(const char* title);  // null: nothing
-
 }  // namespace mv

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "bsp/calendar.h"
 #include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
@@ -27,10 +28,8 @@ u64 sntp_last_update() {
 void sntp_get_time(s64* unix_time) { *unix_time = sntp_to_unix_time(sntp_timestamp()); }
 
 static void time_of_day(u64 timestamp, u32* hour, u32* minute, u32* second) {
-    const u32 seconds = u32(sntp_to_unix_time(timestamp));
-    *hour = seconds / 3600 % 24;
-    *minute = seconds / 60 % 60;
-    *second = seconds % 60;
+    const day_time t = day_time_of(u32(sntp_to_unix_time(timestamp)));
+    *hour = t.hour, *minute = t.minute, *second = t.second;
 }
 
 void sntp_get_time_of_day(u32* hour, u32* minute, u32* second, u32* fraction) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 
 namespace mv {
 
@@ -34,7 +35,6 @@ static u32 mirrored(u32 code) {
 }
 
 static void reverse_numbers(u32* codes, u32* end) {
-    const auto is_digit = [](u32 code) { return code >= '0' && code <= '9'; };
     while (codes != end) {
         u32* const number = std::find_if(codes, end, is_digit);
         codes = std::find_if_not(number, end, is_digit);

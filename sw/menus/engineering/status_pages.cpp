@@ -1,8 +1,8 @@
 // What the card is, and what its hardware counts and measures.
 #include <iterator>
 
+#include "bsp/boot_env.h"
 #include "bsp/spartan.h"
-#include "fs/flash/flash.h"
 #include "lib/util/quotient.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"

@@ -6,9 +6,11 @@
 #include "board/chips/flash.h"
 #include "board/door.h"
 #include "board/host/card_folder.h"
+#include "bsp/boot_env.h"
 #include "fs/flash/archive_format.h"
 #include "fs/flash/flash.h"
 #include "tests/support/power.h"
+#include "tests/support/texts.h"
 #include "tools/archive.h"
 #include "zyk/kernel.h"
 
@@ -16,12 +18,11 @@ namespace mv {
 
 using tools::Bytes;
 
-static Bytes bytes(const std::string& text) { return {text.begin(), text.end()}; }
 static const std::string long_name(52, 'n');
 static const std::vector<tools::ArchiveFile> files = {
-    {"first", bytes("The first file.")},
+    {"first", text_bytes("The first file.")},
     {"empty", {}},
-    {long_name, bytes("Its name fills the field.")},
+    {long_name, text_bytes("Its name fills the field.")},
     {"last", Bytes(1000, 0x5A)},
 };
 

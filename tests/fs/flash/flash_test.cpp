@@ -6,6 +6,7 @@
 
 #include "board/chips/flash.h"
 #include "board/door.h"
+#include "bsp/boot_env.h"
 #include "tests/support/power.h"
 #include "zyk/kernel.h"
 #include "zyk/timebase.h"

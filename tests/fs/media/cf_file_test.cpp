@@ -3,6 +3,7 @@
 #include "fs/devfile/paths.h"
 #include "fs/streams/file_stream.h"
 #include "tests/support/compact_flash_test.h"
+#include "tests/support/texts.h"
 
 namespace mv {
 namespace {
@@ -17,7 +18,6 @@ class CfFile : public CompactFlashTest {
             body();
         });
     }
-    static Bytes bytes(const std::string& text) { return {text.begin(), text.end()}; }
 };
 
 TEST_F(CfFile, ADeviceFileTakesDataWhereItsHandleIsAndAStreamWhereItWasSought) {
@@ -44,7 +44,7 @@ TEST_F(CfFile, ADeviceFileTakesDataWhereItsHandleIsAndAStreamWhereItWasSought) {
         EXPECT_EQ(s.close(), 0);
     });
     check_volume();
-    EXPECT_TRUE(get() == (Files{{"raw", bytes("one,t55,")}, {"stream", bytes("size! data end")}}));
+    EXPECT_TRUE(get() == (Files{{"raw", text_bytes("one,t55,")}, {"stream", text_bytes("size! data end")}}));
 }
 
 TEST_F(CfFile, DirectoriesAreMadeOnceAndListed) {
@@ -112,7 +112,7 @@ TEST_F(CfFile, StreamsReadAndWriteTheCard) {
         EXPECT_EQ(s.rdbuf()->abandon(), 0);
     });
     check_volume();
-    files["old"] = bytes("New!");
+    files["old"] = text_bytes("New!");
     EXPECT_TRUE(get() == files);
 }
 
@@ -120,7 +120,7 @@ TEST_F(CfFile, NamesThatAreTooLongAreRefused) {
     const std::string part = std::string(20, 'd') + "/", four = part + part + part + part;
     const std::string names[] = {four + std::string(20, 'x'), four + std::string(21, 'x'),
                                  four + part + std::string(15, 'x'), four + part + std::string(16, 'x')};
-    for (const std::string& name : names) put({{name, bytes("text")}});
+    for (const std::string& name : names) put({{name, text_bytes("text")}});
     run_with_card([&] {
         const bool by_device[] = {true, false, false, false}, by_stream[] = {true, true, true, false};
         for (int i = 0; i < 4; ++i) {

@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "tests/layout/layout_test.h"
+#include "tests/support/printed_rect.h"
+#include "tests/support/texts.h"
 
 namespace mv {
 
@@ -12,10 +14,6 @@ class DocumentTest : public LayoutTest {
   public:
     static inline char errors[1024];
 
-    static std::string json(std::string text) {
-        std::ranges::replace(text, '\'', '"');
-        return text;
-    }
     static int load(const std::string& text, u32 scaleMode = SCALE_NONE, u32 display = 0) {
         return LayoutMgr::setLayout(display, json(text).data(), text.size(), scaleMode, errors,
                                     sizeof errors);
@@ -65,9 +63,5 @@ class DocumentTest : public LayoutTest {
     }
     static constexpr so_res_t RASTER_1080P = 16;
 };
-
-inline void PrintTo(const Rect& r, std::ostream* out) {
-    *out << r.x << "," << r.y << " " << r.w << "x" << r.h;
-}
 
 }  // namespace mv

@@ -7,14 +7,10 @@
 
 namespace mv {
 
-class SmallReaders : public DocumentTest {
-  public:
-    struct TextStream : EMemBuf {
-        explicit TextStream(const std::string& from) : text(json(from)) {
-            attach_content(text.data(), text.size());
-        }
-        std::string text;
-    };
+using SmallReaders = DocumentTest;
+
+struct JsonStream : TextStream {
+    explicit JsonStream(const std::string& text) : TextStream(json(text)) {}
 };
 
 // "mode: group/index ..."
@@ -28,7 +24,7 @@ static std::string trigger_of(u32 gpo) {
 
 TEST_F(SmallReaders, GpoTriggersGoIntoTheTable) {
     run([] {
-        TextStream text(R"({'latching_mode': 'true', 'exclusive_mode': 1, 'triggers': [
+        JsonStream text(R"({'latching_mode': 'true', 'exclusive_mode': 1, 'triggers': [
             {'faults': [{'trig_index': 1}, {'trig_index': 2}, {'trig_grp': 'vgpi', 'trig_index': 47}],
              'gpo': 47, 'trig_mode': 'or', 'latching_mode': false},
             {'gpo': 2, 'gpo': 0, 'trig_mode': 'AND', 'faults': [{'trig_grp': 'gpi', 'trig_grp': 'tally', 'trig_index': 48}]},
@@ -45,7 +41,7 @@ TEST_F(SmallReaders, GpoTriggersGoIntoTheTable) {
               "Invalid GPI index (48) referenced \n", "Set mode to OR \nadd gpo reference \n"})
             EXPECT_NE(lines().find(message), std::string::npos) << message;
 
-        TextStream broken(
+        JsonStream broken(
             "{'triggers': [{'gpo': 3, 'faults': [{'trig_index': 99}]}, {'gpo': 4, 'faults': [{}]");
         EXPECT_EQ(GPOMgr::loadConfig(&broken, 0, nullptr), -1);
         EXPECT_EQ(trigger_of(3) + " " + trigger_of(4), "and: 2/0 and:");
@@ -62,14 +58,14 @@ TEST_F(SmallReaders, StoredDisplaySettingsComeBack) {
         const auto stored = settings();
         EXPECT_EQ(wall.writeJson(), 1);
 
-        TextStream nothing_new(
+        JsonStream nothing_new(
             "{'resolution_id': 16, 'displays': [{'refresh_rate': 2400, 'more': {'resolution_id': 16}}, {}, "
             "{}, {}, {'refresh_rate': 2500}]}");
         read_display_settings(&nothing_new);
         wall.readJson();
         EXPECT_FALSE(wall.isDirty());
 
-        TextStream broken_off("{'displays': [{}, {'resolution_id': 16, 'refresh_rate': 2500,");
+        JsonStream broken_off("{'displays': [{}, {'resolution_id': 16, 'refresh_rate': 2500,");
         read_display_settings(&broken_off);
         EXPECT_EQ(settings(), std::tuple(std::get<0>(stored), RASTER_1080P, 7u));
         wall.readJson();

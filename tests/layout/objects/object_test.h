@@ -1,12 +1,9 @@
 // What the tests of objects ask of the first display's canvas.
 #pragma once
 #include "tests/layout/layout_test.h"
+#include "tests/support/printed_rect.h"
 
 namespace mv {
-
-inline void PrintTo(const Rect& r, std::ostream* out) {
-    *out << r.x << "," << r.y << " " << r.w << "x" << r.h;
-}
 
 struct ObjectTest : LayoutTest {
     // The box around the pixels of an area that have a colour, or around those that have another.

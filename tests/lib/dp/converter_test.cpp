@@ -1,4 +1,3 @@
-#include <fstream>
 
 #include "board/fpga/outputs/dp_converter.h"
 #include "board/host/core_link.h"
@@ -8,6 +7,7 @@
 #include "tests/support/card_flash.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
+#include "tests/support/texts.h"
 #include "tests/support/threads.h"
 
 namespace mv {
@@ -17,10 +17,7 @@ using Bytes = std::vector<u8>;
 using Converter = MegaChipConverter;
 constexpr u8 DEBUG_ON = 0x09, WRITE_FLASH = 0x10, ERASE = 0x19, CRC = 0x1C, RESET = 0x20, WRITE_RAM = 0x53;
 
-Bytes file(const std::string& name) {
-    std::ifstream in(build_path("converters/" + name), std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
+Bytes file(const std::string& name) { return text_bytes(file_bytes(build_path("converters/" + name))); }
 bool flash_is_locked() { return board::core_link().memory()[4 * MPI_LOCK_FLASH_BIG] != 0; }
 
 void identify_as(u32 output, const std::string& id) {

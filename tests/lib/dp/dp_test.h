@@ -24,11 +24,6 @@ class DpTest : public HardwareTest {
         });
     }
     static TAVDP& dp(u32 output) { return TAVDP::getInstance(output); }
-    static size_t count_printed(const std::string& text) {
-        size_t count = 0;
-        for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
-        return count;
-    }
 };
 
 }  // namespace mv

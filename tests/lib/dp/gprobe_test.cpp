@@ -140,11 +140,11 @@ TEST_F(GProbe, GivesUpOnAStuckUart) {
         const u64 start = uptime_s();
         board::spartan().show(49, 0);
         EXPECT_FALSE(serial().DebugOn());
-        EXPECT_EQ(count_printed("ERROR: GProbe UART does not send"), 1u);
+        EXPECT_EQ(times_printed("ERROR: GProbe UART does not send"), 1u);
         board::spartan().add({{48, 0}});
         board::spartan().add({{49, 10}, {90, 0}});
         EXPECT_FALSE(serial().DebugOn());
-        EXPECT_EQ(count_printed("ERROR: GProbe UART does not stop receiving"), 1u);
+        EXPECT_EQ(times_printed("ERROR: GProbe UART does not stop receiving"), 1u);
         EXPECT_LT(uptime_s() - start, 10u);
     });
 }

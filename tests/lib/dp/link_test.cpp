@@ -209,7 +209,7 @@ TEST_F(Link, HasOneThreadAfterASecondStart) {
         for (const kthread_t* t = all_threads_head; t; t = t->next)
             threads += std::string("dptx_hpd") == t->name;
         EXPECT_EQ(threads, 1u);
-        EXPECT_EQ(count_printed("successful"), 4u);
+        EXPECT_EQ(times_printed("successful"), 4u);
     });
 }
 

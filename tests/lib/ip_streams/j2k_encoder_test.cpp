@@ -100,10 +100,7 @@ class EncoderMonitor : public HardwareTest {
     static int updates_within(u32 seconds) {
         clear_console();
         sleep_s(seconds);
-        int count = 0;
-        for (size_t at = 0; (at = console().find("Update Encoder [1]!", at)) != std::string::npos; ++at)
-            ++count;
-        return count;
+        return int(times_printed("Update Encoder [1]!"));
     }
 };
 

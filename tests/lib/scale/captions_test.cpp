@@ -11,6 +11,7 @@
 #include "lib/scale/uc_scaler_osd.h"
 #include "tests/lib/scale/scalers_test.h"
 #include "tests/support/fault_log.h"
+#include "tests/support/host.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -157,7 +158,7 @@ TEST_F(Captions, UploadsByDmaLeaveTheSameWordsAsByRegister) {
                       font[128 * 21 - 1]);
             EXPECT_TRUE(shows_input(wall.picture(wall.all().front()), 0));
         });
-        return std::string(std::istreambuf_iterator<char>(std::ifstream(file).rdbuf()), {});
+        return file_bytes(file);
     };
     const std::string by_register = uploaded(false);
     board::scalers_offer_dma_uploads();

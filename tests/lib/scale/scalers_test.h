@@ -24,11 +24,6 @@ class ScalersTest : public StartedCard {
         });
         EXPECT_EQ(end, board::End::FINISHED);
     }
-    static u32 times_printed(const std::string& text) {
-        u32 count = 0;
-        for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
-        return count;
-    }
 };
 
 }  // namespace mv

@@ -4,12 +4,9 @@
 #include <random>
 
 #include "tests/support/card_test.h"
+#include "tests/support/printed_rect.h"
 
 namespace mv {
-
-static void PrintTo(const Rect& r, std::ostream* out) {
-    *out << '{' << r.x << ", " << r.y << ", " << r.w << ", " << r.h << '}';
-}
 
 namespace {
 

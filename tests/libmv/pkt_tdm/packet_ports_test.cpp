@@ -1,6 +1,7 @@
 #include <deque>
 #include <map>
 
+#include "lib/util/print.h"
 #include "libmv/pkt_tdm/mv_pkt_rport/mv_pkt_rport.h"
 #include "libmv/pkt_tdm/mv_pkt_wport/mv_pkt_wport.h"
 #include "tests/support/card_test.h"
@@ -218,8 +219,8 @@ TEST_F(ReadPort, DumpsFreshFlags) {
                        {13, 0x5'0004'0003}};
         EXPECT_FALSE(block.getDebugFlag(block.SKID_POP_BACK_ERROR));
         clear_console();
-        pkt_rport_print_title(nullptr);
-        pkt_rport_print_title("A title that is too long");
+        print_box_title(nullptr);
+        print_box_title("A title that is too long");
         block.dump();
         EXPECT_EQ(lines(), R"(********** A title that is to *************
 Debug Flags:

@@ -4,6 +4,7 @@
 #include "libmv/protocols/vgpi_store.h"
 #include "tests/libmv/protocols/umd_test.h"
 #include "tests/support/started_card.h"
+#include "tests/support/texts.h"
 
 namespace mv {
 namespace {
@@ -15,12 +16,6 @@ using ImageVideo = CardTest;
 constexpr u32 V31 = UMD_PROTOCOL_TSL31, V40 = UMD_PROTOCOL_TSL40, V50 = UMD_PROTOCOL_TSL50;
 const std::string BYTES = "\0\0\0\0\0\0"s, UTF16 = "\0\0\0\1\0\0"s;  // headers of TSL 5.0
 const std::string LONG_TEXT = "abcdefghijklmnopqrstuvwxyz012345";    // a full line
-
-std::string times(size_t count, const std::string& text) {
-    std::string all;
-    while (count--) all += text;
-    return all;
-}
 
 // ---- TSL
 
@@ -50,7 +45,7 @@ TEST_F(Tsl, MessagesLeaveTheirRecords) {
          "1: line0='\xED\xA0\xBD\xED\xB8\x80' length=2 just=4 tally=1,1"},
         {V50, BYTES + "\2\0\1\0\3\0one" "\1\0\0\0\1\0x" "\2\0\0\0\0\0"s,
          "1: line0='x' length=1 just=4 tally=1,1\n2: just=4 tally=1,1"},
-        {V50, BYTES + "\1\0\0\0\x00\xFF"s + times(0xFF00 / 32, LONG_TEXT) + "\2\0\0\0\1\0x"s,
+        {V50, BYTES + "\1\0\0\0\x00\xFF"s + repeated(0xFF00 / 32, LONG_TEXT) + "\2\0\0\0\1\0x"s,
          "1: line0='" + LONG_TEXT + "' length=32 just=4 tally=1,1\n2: line0='x' length=1 just=4 tally=1,1"},
         {V50, BYTES + "\x00\x10\0\0\1\0x" "\xFE\xFF\0\0\1\0y" "\3\0\0\0\1\0z"s,
          "3: line0='z' length=1 just=4 tally=1,1"},
@@ -90,7 +85,7 @@ struct Stream {
     std::string bytes, records, console = "";
 };
 
-const std::string DIGITS_1000 = times(999, "0") + "7";
+const std::string DIGITS_1000 = repeated(999, "0") + "7";
 const Stream STREAMS[] = {
     // clang-format off
     {"%1D%SHello%Z%Snobody%Z", "1: line0='Hello' length=5"},
@@ -101,12 +96,12 @@ const Stream STREAMS[] = {
     {"%1D%4096D%Sx%Z", "", "displayId is out of range: 4096\n"},
     {"%0D%-2147483648D%Sx%Z", "0: line0='x' length=1", "displayId is out of range: 2147483647\n"},
     {"%4294967297D%Sx%Z", "", "displayId is out of range: 2147483647\n"},
-    {"%" + DIGITS_1000 + "12D%Sx%Z", "7: line0='x' length=1", times(2, "ERR: msg too long!\n")},
+    {"%" + DIGITS_1000 + "12D%Sx%Z", "7: line0='x' length=1", repeated(2, "ERR: msg too long!\n")},
     // Lines and their text
     {"%1D%7S100%% ü%Z", "1: line0='100% ü' line1='100% ü' line2='100% ü' length=6"},
     {"%1D%1Sa%4Sb%9Sc%Z", "1: line0='a' line2='ab' length=2"},
     {"%1D%S~%5P%A%1x%1-!%Z", "1: line0='~!' length=2"},
-    {"%1D%S" + times(20, LONG_TEXT) + "%Z", "1: line0='" + LONG_TEXT + "'"},
+    {"%1D%S" + repeated(20, LONG_TEXT) + "%Z", "1: line0='" + LONG_TEXT + "'"},
     // Settings
     {"%1D%2S%300C%20F%300T%3J%Z", "1: just=0,3 color=0,255 flash=20 tally_flash=255"},
     {"%1D%5S%9C%9F%2J%Z%1D%S%C%T%4J%Z", "1: just=0,0,2 color=0,0,9 flash=9"},
@@ -123,7 +118,7 @@ const Stream STREAMS[] = {
     {"%1D%Sa%11Ob%O", "1: line0='a' length=1"},
     // Data
     {"%1D%Sa%3L123b%-2U12c%0Ld%5Ve%V1f%Z", "1: line0='abcdef' length=6"},
-    {"%1D%S%9Ldata%Cx%2000000000U" + times(2000, "-") + "%Z", "1: line0='x' length=1"},
+    {"%1D%S%9Ldata%Cx%2000000000U" + repeated(2000, "-") + "%Z", "1: line0='x' length=1"},
     {"%1D%S%3Qabcx%Z", "1: line0='x' length=1", "parse_char_map_cmd_data - length of parameter is not an even number\n"},
     {"%1D%S%2V5x%Z", "1: line0='x' length=1 type=0,5 value=0,5 hour=0,-1 min=0,-1 sec=0,-1 msec=0,-1"},
     {"%1D%Sx%16S1=1%Z", "1: line0='x' length=1"},
@@ -173,7 +168,7 @@ TEST_F(ImageVideo, WorksBeforeItsStartAndAStartForgetsAHalfMessage) {
 TEST_F(ImageVideo, CharacterMapTakesNoMorePairsThanItHasEntries) {
     run([] {
         const auto reader = started_reader();
-        feed(*reader, "%1D%4Q0A1b%Z%2D%Stext%1200Q" + times(600, "7F") + "%Z");
+        feed(*reader, "%1D%4Q0A1b%Z%2D%Stext%1200Q" + repeated(600, "7F") + "%Z");
         EXPECT_EQ(written(), "1: \n2: line0='text' length=4");
         const UmdRecord few = record_of(1), many = record_of(2);
         EXPECT_EQ(std::vector(few.char_map, few.char_map + 3), (std::vector<u32>{0x0A, 0x1B, 3}));
@@ -198,7 +193,7 @@ TEST_F(ImageVideo, VariantsHaveTheirTimesAndOneDialectChangesATextInPlace) {
         {DIALECT, 0, camera + "%1D%S%3P-2%-1P%Z", "line0='CAM-2' length=5"},
         {DIALECT, 0, camera + "%1D%S%10PX%Z", "line0='CAMERA 9  X' length=11"},
         {DIALECT, 0, camera + "%1D%S %3PX%Z", "line0='   X' length=4"},
-        {DIALECT, 0, "%1D%Sa%99999Px%Z", "line0='a" + times(31, " ") + "'"},
+        {DIALECT, 0, "%1D%Sa%99999Px%Z", "line0='a" + repeated(31, " ") + "'"},
     };
     run([&] {
         for (const auto& c : cases) {
@@ -227,7 +222,7 @@ TEST_F(ImageVideo, SetsVgpis) {
         {"1=12=1x3=1%16S4=1%", {1, 4, 13}, bad + "1=12=1x3=1\n"},
         {"=1%", {13}, bad + "=1\n"},
         {"%Z%=1D%16S2=1%", {2, 13}, bad + "%Z%=1D\n"},
-        {times(1500, "x") + "%", {13}, bad + times(1000, "x") + "\n"},
+        {repeated(1500, "x") + "%", {13}, bad + repeated(1000, "x") + "\n"},
     };
     run([&] {
         const auto reader = std::make_unique<VgpiState>();
@@ -260,7 +255,7 @@ std::string damaged(std::string bytes, std::mt19937& random) {
 TEST_F(Tsl, DamagedPacketsDoNoHarm) {
     const std::string samples[] = {"\x85\1CAMERA 1  ON AIR\0\2\x26\0"s,
                                    BYTES + "\2\0\1\0\3\0one\1\0\0\0\1\0x"s,
-                                   UTF16 + "\1\0\0\0\x41\0"s + times(3, LONG_TEXT), ""};
+                                   UTF16 + "\1\0\0\0\x41\0"s + repeated(3, LONG_TEXT), ""};
     run([&] {
         std::mt19937 random(1);
         for (int i = 0; i < 20000; ++i)

@@ -2,13 +2,10 @@
 #pragma once
 #include <utility>
 
+#include "tests/support/printed_rect.h"
 #include "tests/support/scene.h"
 
 namespace mv {
-
-inline void PrintTo(const Rect& r, std::ostream* out) {
-    *out << r.x << "," << r.y << " " << r.w << "x" << r.h;
-}
 
 class LoggedNode : public TestBox {
   public:

@@ -20,11 +20,6 @@ class ProtocolTest : public TcpTest {
             outcome = ERROR_OF(connect, fd, &to, 16);
         });
     }
-    static size_t count_of(const std::string& line) {
-        size_t count = 0;
-        for (size_t at = 0; (at = console().find(line, at)) != std::string::npos; ++at) ++count;
-        return count;
-    }
 };
 
 // ---- Opening
@@ -124,7 +119,7 @@ TEST_F(ProtocolTest, ASilentPeerEndsAConnectAfter75Seconds) {
         while (outcome == WAITING) EXPECT_EQ(heard(100), "");
         EXPECT_NEAR(double(uptime_ms() - start), 75'000, 500);
         EXPECT_EQ(outcome, NET_TIMEOUT);
-        EXPECT_EQ(count_of("*** TCP RETX --> 10.0.2.2:5000\r"), 3u);
+        EXPECT_EQ(times_printed("*** TCP RETX --> 10.0.2.2:5000\r"), 3u);
     });
 }
 
@@ -279,7 +274,7 @@ TEST_F(ProtocolTest, BacksOffTwelveTimesAndGivesUp) {
         }
         EXPECT_NEAR(seconds_of_silence(), 64, 0.2);
         EXPECT_EQ(last.at(0).flags, "RA");
-        EXPECT_EQ(count_of("*** TCP RETX"), 12u);
+        EXPECT_EQ(times_printed("*** TCP RETX"), 12u);
         char c;
         EXPECT_EQ(ERROR_OF(recv, fd, &c, 1, 0), NET_TIMEOUT);
     });

@@ -6,6 +6,7 @@
 
 #include "dualcores/mpc8641d/tilo/utils.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 
 namespace tilo {
 
@@ -73,18 +74,16 @@ int Cli::print_command_list() const {
 
 // ---- The line
 
-static bool printable(char c) { return c >= ' ' && c <= '~'; }
-
 void Cli::append(char c) {
     if (_length == LINE_BYTES - 1) return;
     _line[_length++] = c;
     _line[_length] = 0;
-    printable(c) ? kprintf("%c", c) : kprintf("^%c", c ^ 64);
+    is_printable(c) ? kprintf("%c", c) : kprintf("^%c", c ^ 64);
 }
 
 void Cli::erase_to(u32 length) {
     for (; _length > length; _line[_length] = 0)
-        kprintf("%s", printable(_line[--_length]) ? "\b \b" : "\b\b  \b\b");
+        kprintf("%s", is_printable(_line[--_length]) ? "\b \b" : "\b\b  \b\b");
 }
 
 void Cli::follow_arrow() {

@@ -1,6 +1,7 @@
 // The commands of the loader's command line: what each does, then one table with their help.
 #include <cstring>
 
+#include "bsp/boot_env.h"
 #include "bsp/register_dump.h"
 #include "dualcores/mpc8641d/tilo/cli/cli.h"
 #include "dualcores/mpc8641d/tilo/cli/interrupt_tests.h"
@@ -10,7 +11,6 @@
 #include "dualcores/mpc8641d/tilo/line_editor.h"
 #include "dualcores/mpc8641d/tilo/system_config.h"
 #include "dualcores/mpc8641d/tilo/utils.h"
-#include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "mpi/channel.h"

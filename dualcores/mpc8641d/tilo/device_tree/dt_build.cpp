@@ -2,10 +2,10 @@
 
 #include <cstring>
 
+#include "bsp/boot_env.h"
 #include "dualcores/mpc8641d/tilo/device_tree/dt_writer.h"
 #include "dualcores/mpc8641d/tilo/image/boot.h"
 #include "dualcores/mpc8641d/tilo/image/image.h"
-#include "fs/flash/flash.h"
 
 namespace tilo {
 namespace {

@@ -2,12 +2,12 @@
 
 #include <cstring>
 
-#include "board/door_boot.h"
+#include "board/door.h"
+#include "bsp/boot_env.h"
 #include "dualcores/mpc8641d/tilo/image/elf.h"
 #include "dualcores/mpc8641d/tilo/image/image.h"
 #include "dualcores/mpc8641d/tilo/system_config.h"
 #include "dualcores/mpc8641d/tilo/utils.h"
-#include "fs/flash/flash.h"
 #include "lib/util/bytes.h"
 #include "lib/util/text.h"
 #include "net/netutil.h"

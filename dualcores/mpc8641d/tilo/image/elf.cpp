@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "board/door_boot.h"
+#include "board/door.h"
 #include "dualcores/mpc8641d/tilo/memory_map.h"
 #include "dualcores/mpc8641d/tilo/monitor.h"
 #include "dualcores/mpc8641d/tilo/utils.h"

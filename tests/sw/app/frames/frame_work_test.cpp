@@ -21,11 +21,6 @@ namespace {
 class FrameWork : public StartedCard {
   protected:
     void run(Body body) { EXPECT_EQ(start(body), board::End::FINISHED); }
-    static size_t count_printed(const std::string& text) {
-        size_t count = 0;
-        for (size_t at = 0; (at = console().find(text, at)) != std::string::npos; ++at) ++count;
-        return count;
-    }
 };
 
 // A stream in a window of the first display, under a hole.
@@ -118,7 +113,7 @@ TEST_F(FrameWork, StepsEachStreamsPagesAndReportsAWindowWithoutOneEveryTenthFram
 
         SourceManager::releaseLsid(0, window.lsid);
         sleep_ms(25 * 1000 / 60);
-        EXPECT_EQ(count_printed("ovisr_update_video_read_pages stream error (asid:" +
+        EXPECT_EQ(times_printed("ovisr_update_video_read_pages stream error (asid:" +
                                 std::to_string(window.asid) + " lsid:" + std::to_string(window.lsid) + ") "),
                   3u);
     });

@@ -1,6 +1,7 @@
+#include "bsp/boot_env.h"
+
 #include <cstring>
 
-#include "fs/flash/flash.h"
 #include "lib/util/text.h"
 #include "zyk/kernel.h"
 
