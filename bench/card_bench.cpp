@@ -7,10 +7,10 @@
 #include <string>
 #include <utility>
 
-#include "board/chips/ata_controller.h"
+#include "board/chips/pci/ata_controller.h"
 #include "fs/media/file_sys_handler.h"
-#include "tests/support/card_slot.h"
 #include "tests/support/host.h"
+#include "tests/support/storage/card_slot.h"
 
 namespace mv {
 namespace {

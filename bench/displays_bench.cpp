@@ -10,7 +10,7 @@
 #include "libvisout/src/oxu/graphics.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
-#include "tests/support/scene.h"
+#include "tests/support/video/scene.h"
 
 namespace mv {
 namespace {

@@ -5,9 +5,9 @@
 #include "board/host/card_folder.h"
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"
-#include "sw/sdi/pci_drivers.h"
+#include "sw/sdi/fpga/pci_drivers.h"
 #include "sw/tav_dma.h"
-#include "tests/support/card_slot.h"
+#include "tests/support/storage/card_slot.h"
 #include "zyk/kernel.h"
 
 namespace mv {

@@ -6,7 +6,7 @@
 
 #include "fs/streams/ecompbuf.h"
 #include "fs/streams/file_stream.h"
-#include "tests/support/card_flash.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 namespace {

@@ -2,10 +2,10 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/fpgas.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/sdi/input_hardware.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv {
 namespace {

@@ -3,7 +3,7 @@
 #include "board/chips/mpic.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kthread.h"
 
 namespace mv {

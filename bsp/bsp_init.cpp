@@ -1,14 +1,14 @@
 // The board's start: who owns which part of the address map, the chips on the local bus, the time of day.
 #include "bsp/board_support.h"
-#include "bsp/console.h"
 #include "bsp/cpld.h"
-#include "bsp/pex_registers.h"
-#include "bsp/rtc.h"
+#include "bsp/pci/pex_registers.h"
+#include "bsp/serial/console.h"
 #include "bsp/space.h"
 #include "bsp/spartan.h"
-#include "bsp/tod.h"
+#include "bsp/time/rtc.h"
+#include "bsp/time/tod.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc_glue.h"
+#include "zyk/libc/libc_glue.h"
 #include "zyk/panic.h"
 
 namespace mv {

@@ -4,7 +4,7 @@
 
 #include "bsp/spartan.h"
 #include "lib/util/trace.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 #include "zyk/procure.h"

@@ -1,7 +1,7 @@
 // The processor's DMA controller: four channels that move blocks between memory and the FPGAs. Who uses a
 // channel holds its lock from the start of a transfer until dma_wait has told how it ended.
 #pragma once
-#include "zyk/mm.h"
+#include "zyk/memory/mm.h"
 
 namespace mv {
 

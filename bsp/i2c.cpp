@@ -2,7 +2,7 @@
 
 #include "zyk/clock.h"
 #include "zyk/critical.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv {
 

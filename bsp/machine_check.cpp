@@ -1,7 +1,7 @@
 // What a machine check prints: the processor's registers, the errors that its units have seen, the last bus
 // transactions that it recorded, and the PCI buses.
 #include "bsp/board_support.h"
-#include "bsp/pex_registers.h"
+#include "bsp/pci/pex_registers.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 #include "bsp/register_dump.h"
 
-#include "bsp/pex_registers.h"
-#include "bsp/serial_ports.h"
+#include "bsp/pci/pex_registers.h"
+#include "bsp/serial/serial_ports.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/program.h"

@@ -1,5 +1,5 @@
 // Aids for bringing up a board: what the processor's registers hold, printed on the console, and a few things
-// that a developer calls from a debugger. ccsr_read is in bsp/pex_registers.h.
+// that a developer calls from a debugger. ccsr_read is in bsp/pci/pex_registers.h.
 #pragma once
 #include "lib/util/types.h"
 

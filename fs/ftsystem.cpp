@@ -7,8 +7,8 @@
 #include "board/door.h"
 #include "fs/flash/flash.h"
 #include "zyk/kmutex.h"
+#include "zyk/memory/pmem.h"
 #include "zyk/panic.h"
-#include "zyk/pmem.h"
 
 namespace mv {
 

@@ -4,7 +4,7 @@
 
 #include "lib/util/number.h"
 #include "lib/util/text.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -3,7 +3,7 @@
 // is not on the stack.
 #pragma once
 #include "json/json_lexer.h"
-#include "lib/util/symbol_table.h"
+#include "lib/util/containers/symbol_table.h"
 
 namespace mv {
 
@@ -54,7 +54,7 @@ class JsonSemantics : public JsonContextStack {
     virtual void onArrayBegin(const json_context_t*) {}
     virtual void onArrayEnd(const json_context_t*) {}
 
-    // The names that the subclass knows; see lib/util/symbol_table.h.
+    // The names that the subclass knows; see lib/util/containers/symbol_table.h.
     void setSymbolTable(const json_token_t** slots, u32 count) { names = {slots, count}; }
     int addToken(const json_token_t* entry);  // 0; -1 without an entry, -2 without a table
     const json_token_t* findName(const char* name) const { return names.find(name); }

@@ -5,7 +5,7 @@
 #include "lib/util/format.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 
 namespace mv {
 

@@ -3,7 +3,7 @@
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_theme.h"
 #include "layout/object_registry.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "lib/util/print.h"
 #include "libvisout/scene/render_tree.h"
 #include "zyk/kmutex.h"

@@ -3,7 +3,7 @@
 #include <assert.h>
 
 #include "json/json_semantic.h"
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -19,7 +19,7 @@
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/input_scaler.h"
 #include "sw/sources/vidcfg.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
 #include "zyk/procure.h"

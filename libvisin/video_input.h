@@ -3,13 +3,13 @@
 // without a lock; what is handed out as Locked holds the input's lock, which is not recursive:
 //     video.ancillary()->afd = word;
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 #include "libvisin/faults/fault_mgr.h"
 #include "libvisin/nielsen/nielsen_data.h"
-#include "libvisin/standards/video_standard.h"
 #include "libvisin/video/ancillary_data.h"
 #include "libvisin/video/input_labels.h"
 #include "libvisin/video/video_settings.h"
+#include "sw/standards/video_standard.h"
 #include "zyk/kmutex.h"
 #include "zyk/libc/assert.h"
 

@@ -6,7 +6,7 @@
 #include "mpi/region.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

@@ -5,7 +5,7 @@
 #include "mpi/precondition.h"
 #include "mpi/region.h"
 #include "mpi/shm.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

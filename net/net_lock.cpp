@@ -1,6 +1,6 @@
 #include "net/net_lock.h"
 
-#include "bsp/ts_printf.h"
+#include "bsp/time/ts_printf.h"
 #include "lib/util/number.h"
 #include "zyk/kthread.h"
 #include "zyk/panic.h"

@@ -2,7 +2,7 @@
 // slot allocator. An IPv4 address is a plain number, its first octet on top; it is
 // turned into bytes only where a packet begins.
 #pragma once
-#include "bsp/tod.h"
+#include "bsp/time/tod.h"
 
 namespace mv {
 

@@ -2,7 +2,7 @@
 // the hooks it needs (x_...). Objects open a context while their body is read; the tokens of a statement wait
 // in a stack until it is complete. Texts of tokens taken from there are valid until the next one is pushed.
 #pragma once
-#include "lib/util/symbol_table.h"
+#include "lib/util/containers/symbol_table.h"
 #include "qosl/token.h"
 
 namespace mv {

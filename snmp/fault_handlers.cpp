@@ -2,7 +2,7 @@
 
 #include "libvisin/audio/audio_alarm_cfg.h"
 #include "libvisin/visin_init.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 
 namespace mv::snmp_facade {
 

@@ -9,7 +9,7 @@
 #include "libvisin/standards/input_standard.h"
 #include "libvisin/video_input.h"
 #include "snmp/debug_prints.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sources/input_scaler.h"
 

@@ -6,7 +6,6 @@
 #include "lib/input/input_ip.h"
 #include "lib/output/display_output.h"
 #include "lib/output/ip/tav_udpip_encap.h"
-#include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "mpeg2/mpeg2_composer.h"
@@ -14,12 +13,13 @@
 #include "snmp/debug_prints.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/links/tav_sfp_hardware.h"
 #include "sw/sdi/audio_hardware.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/encoders.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 #include "sw/sdi/input_hardware.h"
-#include "sw/tav_sfp_hardware.h"
+#include "sw/standards/raster_std.h"
 
 namespace mv::snmp_facade {
 

@@ -10,7 +10,7 @@
 #include "sw/sdi/audio_hardware.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/encoders.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 
 namespace mv::snmp_facade {
 

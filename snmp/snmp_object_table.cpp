@@ -9,8 +9,8 @@
 #include "snmp/snmp_facade.h"
 #include "snmp/snmp_object.h"
 #include "sw/sdi/audio_hardware.h"
-#include "sw/sdi/genlock.h"
-#include "sw/sdi/temperatures.h"
+#include "sw/sdi/fpga/temperatures.h"
+#include "sw/sdi/reference/genlock.h"
 
 namespace mv {
 namespace {

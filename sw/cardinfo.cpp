@@ -4,7 +4,7 @@
 
 #include "bsp/boot_env.h"
 #include "lib/util/number.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 #include "zyk/kprintf.h"
 #include "zyk/panic.h"
 

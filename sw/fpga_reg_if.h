@@ -4,8 +4,8 @@
 //     fpga_write(hw_out_reg(output, 0x1b), u64(page) << 24);
 //     const u32 pending = u32(fpga_read({bank, 4}));
 #pragma once
-#include "bsp/pci.h"
-#include "zyk/mm.h"
+#include "bsp/pci/pci.h"
+#include "zyk/memory/mm.h"
 
 namespace mv {
 

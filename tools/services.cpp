@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "lib/util/sha256.h"
+#include "lib/util/digests/sha256.h"
 
 namespace tools {
 

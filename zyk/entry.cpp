@@ -1,6 +1,6 @@
 // The runtime's entry point. It lies apart, so that what only starts the kernel does not link `main`.
 #include "board/door.h"
-#include "zyk/exception.h"
+#include "zyk/interrupts/exception.h"
 #include "zyk/kernel.h"
 
 namespace mv {

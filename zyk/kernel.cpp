@@ -1,10 +1,10 @@
 #include "zyk/kernel.h"
 
-#include "zyk/atomic.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kthread.h"
-#include "zyk/mm.h"
+#include "zyk/memory/atomic.h"
+#include "zyk/memory/mm.h"
 
 namespace mv {
 

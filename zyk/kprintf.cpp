@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "bsp/console.h"
+#include "bsp/serial/console.h"
 
 namespace mv {
 

@@ -5,11 +5,11 @@
 #include "bsp/board_support.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
+#include "zyk/memory/pmem.h"
 #include "zyk/panic.h"
-#include "zyk/pmem.h"
 #include "zyk/procure.h"
 #include "zyk/timebase.h"
 

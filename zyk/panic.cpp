@@ -2,7 +2,7 @@
 
 #include "board/door.h"
 #include "bsp/board_support.h"
-#include "bsp/console.h"
+#include "bsp/serial/console.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"

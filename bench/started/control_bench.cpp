@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 #include "board/processor/clock.h"
 #include "layout/layout_mgr.h"
 #include "tools/talk.h"

@@ -2,9 +2,9 @@
 // less than those 20 ms.
 #include <benchmark/benchmark.h>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "layout/layout_mgr.h"
-#include "layout/objects/level_bar.h"
+#include "layout/objects/meters/level_bar.h"
 #include "layout/renderer.h"
 #include "tests/support/host.h"
 #include "zyk/clock.h"

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "board/host/card_folder.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"

@@ -2,7 +2,7 @@
 // included. The frame lasts 16.7 ms; the aims are a tenth of that without changes, and half when all change.
 #include <benchmark/benchmark.h>
 
-#include "tests/support/scaled_windows.h"
+#include "tests/support/video/scaled_windows.h"
 
 namespace mv {
 namespace {

@@ -1,6 +1,6 @@
 #include "board/chips/i2c_slaves.h"
 
-#include "board/chips/pci_tree.h"
+#include "board/chips/pci/pci_tree.h"
 
 namespace board {
 

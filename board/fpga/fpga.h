@@ -1,7 +1,7 @@
 // The card's video FPGAs, one for each bank, as functions of the PCI tree. What their registers do is in
 // board/fpga/fpga_rules.h.
 #pragma once
-#include "board/chips/pci_function.h"
+#include "board/chips/pci/pci_function.h"
 #include "board/fpga/rule_registers.h"
 
 namespace board {

@@ -2,7 +2,7 @@
 // one lead here, while the virtual card around it keeps the host's heap: the
 // build renames each of these symbols in a copy of the firmware's library.
 #include "bsp/board_support.h"
-#include "zyk/heap_traps.h"
+#include "zyk/libc/heap_traps.h"
 
 #define TRAP(symbol, trap) \
     extern "C" [[noreturn]] void trap_##symbol([[maybe_unused]] void* object) { trap; }

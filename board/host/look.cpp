@@ -1,7 +1,7 @@
 #include "board/host/look.h"
 
 #include "board/card.h"
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 
 namespace board {
 

@@ -1,6 +1,6 @@
 #include "board/processor/local_access.h"
 
-#include "board/chips/pci_express.h"
+#include "board/chips/pci/pci_express.h"
 
 namespace board {
 

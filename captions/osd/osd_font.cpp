@@ -10,7 +10,7 @@
 #include "fs/streams/file_stream.h"
 #include "lib/util/number.h"
 #include "zyk/kprintf.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 namespace {

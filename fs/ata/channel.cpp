@@ -6,9 +6,9 @@
 #include "fs/ata/commands.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
-#include "zyk/atomic.h"
 #include "zyk/kprintf.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/atomic.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

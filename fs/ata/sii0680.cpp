@@ -2,7 +2,7 @@
 
 #include "lib/util/bytes.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -1,6 +1,6 @@
 // The SiI0680 ATA controller: two channels, of which the second one has the CompactFlash slot.
 #pragma once
-#include "bsp/pci.h"
+#include "bsp/pci/pci.h"
 #include "fs/ata/ata.h"
 
 namespace mv {

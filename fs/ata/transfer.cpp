@@ -5,7 +5,7 @@
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "zyk/kprintf.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

@@ -2,7 +2,7 @@
 // once; its clusters are free when the last of those who had it open has closed it.
 #include <cstring>
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "fs/fat/directory.h"
 #include "lib/util/bytes.h"
 

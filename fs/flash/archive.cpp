@@ -6,7 +6,7 @@
 #include "bsp/board_support.h"
 #include "fs/flash/archive_format.h"
 #include "fs/flash/nor.h"
-#include "lib/util/crc16.h"
+#include "lib/util/digests/crc16.h"
 #include "lib/util/number.h"
 #include "zyk/kprintf.h"
 

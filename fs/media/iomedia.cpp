@@ -1,7 +1,7 @@
 // Which media there are: the slots, and the thread "iomedia" that mounts what is in them.
 #include <cstring>
 
-#include "bsp/ts_printf.h"
+#include "bsp/time/ts_printf.h"
 #include "fs/media/file_sys_handler.h"
 #include "fs/media/ioxpt.h"
 #include "fs/media/media.h"

@@ -2,7 +2,7 @@
 
 #include <assert.h>
 
-#include "bsp/ts_printf.h"
+#include "bsp/time/ts_printf.h"
 #include "fs/media/ioxpt.h"
 #include "zyk/critical.h"
 

@@ -2,7 +2,7 @@
 // MemFilesys a file object belongs to a name from its creation until the name is removed.
 #pragma once
 #include "fs/objects/filesys.h"
-#include "lib/util/map.h"
+#include "lib/util/containers/map.h"
 
 namespace mv {
 

@@ -2,7 +2,7 @@
 
 #include "json/json_semantic.h"
 #include "layout/drivers/data_driver.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 
 namespace mv {
 

@@ -4,7 +4,7 @@
 #include "json/json_lexer.h"
 #include "layout/drivers/driver_settings.h"
 #include "layout/objects/label_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 
 namespace mv {
 

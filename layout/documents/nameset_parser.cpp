@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

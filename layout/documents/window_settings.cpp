@@ -4,9 +4,9 @@
 #include "layout/objects/analog_clock.h"
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/image_obj.h"
-#include "layout/objects/level_bar.h"
+#include "layout/objects/meters/level_bar.h"
+#include "layout/objects/meters/sur_sound_obj.h"
 #include "layout/objects/rect_obj.h"
-#include "layout/objects/sur_sound_obj.h"
 
 namespace mv {
 

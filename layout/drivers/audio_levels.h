@@ -1,6 +1,6 @@
 // An input's sound as meters show it, from its status record. A channel that it does not have is silent.
 #pragma once
-#include "layout/objects/meter_bar.h"
+#include "layout/objects/meters/meter_bar.h"
 #include "libvisin/input_status.h"
 
 namespace mv {

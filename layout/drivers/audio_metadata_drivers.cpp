@@ -3,7 +3,7 @@
 #include "layout/drivers/audio_levels.h"
 #include "layout/drivers/dolby_table.h"
 #include "layout/drivers/pooled_driver.h"
-#include "layout/objects/sur_sound_obj.h"
+#include "layout/objects/meters/sur_sound_obj.h"
 #include "layout/objects/table_obj.h"
 
 namespace mv {

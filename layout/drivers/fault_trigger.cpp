@@ -1,6 +1,6 @@
 #include "layout/drivers/fault_trigger.h"
 
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "lib/util/format.h"
 #include "lib/util/text.h"
 #include "libmv/protocols/names.h"

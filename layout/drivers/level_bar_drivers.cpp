@@ -1,8 +1,8 @@
 // What moves level bars: a pattern for demonstrations, the sound of an input, or the monitoring data server.
 #include "layout/drivers/audio_levels.h"
 #include "layout/drivers/pooled_driver.h"
-#include "layout/objects/level_bar.h"
-#include "lib/util/anim_curve.h"
+#include "layout/objects/meters/level_bar.h"
+#include "lib/util/geometry/anim_curve.h"
 #include "lib/util/text.h"
 #include "libmv/protocols/wsr_data.h"
 

@@ -1,7 +1,7 @@
 // Names and tallies on labels: "umd_data" from the under-monitor displays, "input_name" from the inputs.
 #include "layout/drivers/pooled_driver.h"
 #include "layout/objects/label_obj.h"
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/umd_store.h"
 

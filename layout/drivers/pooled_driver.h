@@ -6,7 +6,7 @@
 
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "mpi/services/input_states.h"
 #include "zyk/kprintf.h"
 

@@ -1,10 +1,10 @@
 #include "layout/drivers/status_text.h"
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "layout/drivers/driver_settings.h"
 #include "lib/util/format.h"
 #include "lib/util/metadata/metadata_text.h"
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/input_objects.h"
 #include "zyk/clock.h"

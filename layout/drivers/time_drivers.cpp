@@ -1,5 +1,5 @@
 // Times on labels and analog clocks: the time of day, the global timers, time code, and timers of their own.
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "layout/drivers/pooled_driver.h"
 #include "layout/objects/analog_clock.h"
 #include "layout/objects/label_obj.h"

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "layout/objects/drawing.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 
 namespace mv {
 

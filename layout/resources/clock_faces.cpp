@@ -5,8 +5,8 @@
 #include <span>
 #include <utility>
 
-#include "lib/util/arena.h"
 #include "lib/util/bytes.h"
+#include "lib/util/containers/arena.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

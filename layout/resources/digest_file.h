@@ -2,7 +2,7 @@
 // characters.
 #pragma once
 #include "fs/media/cf_file.h"
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 
 namespace mv {
 

@@ -1,6 +1,6 @@
 // A smiling and a frowning face in each font size, which texts show in place of ":)" and ":(".
 #include "layout/resources/font_manager.h"
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 #include "libvisout/src/oxu/graphics_routines.h"
 #include "libvisout/src/oxu/raster/vertices.h"
 #include "libvisout/src/oxu/shapes.h"

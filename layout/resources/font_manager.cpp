@@ -7,14 +7,14 @@
 #include "fs/objects/mem_filesys.h"
 #include "layout/resources/digest_file.h"
 #include "layout/resources/glyph_cache.h"
+#include "lib/util/digests/sha256.h"
 #include "lib/util/number.h"
-#include "lib/util/sha256.h"
 #include "lib/util/text.h"
 #include "zyk/clock.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv::FontManager {
 

@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "layout/resources/resource_slots.h"
-#include "lib/output/raster_std.h"
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 #include "lib/util/number.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

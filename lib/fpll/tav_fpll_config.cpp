@@ -2,9 +2,9 @@
 
 #include <assert.h>
 
-#include "lib/output/raster_std.h"
 #include "lib/util/quotient.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 

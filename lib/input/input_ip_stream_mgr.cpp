@@ -2,7 +2,7 @@
 #include "lib/util/number.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/data_ports.h"
-#include "sw/sdi/tav_reference.h"
+#include "sw/sdi/reference/tav_reference.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
 

@@ -4,11 +4,11 @@
 #include "lib/fpll/tav_fpll_config.h"
 #include "lib/output/output_capture.h"
 #include "lib/output/output_timing.h"
-#include "lib/output/raster_std.h"
 #include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/tav_hardware.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/kmutex.h"
 
 namespace mv {

@@ -5,18 +5,18 @@
 #include "fs/ata/ata.h"
 #include "fs/media/cf_file.h"
 #include "lib/output/capture_bitmap.h"
+#include "lib/output/capture_control.h"
 #include "lib/output/display_output.h"
-#include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "lib/util/quotient.h"
 #include "libvisout/wall/wall_calls.h"
-#include "sw/app/capture_control.h"
 #include "sw/cardinfo.h"
+#include "sw/standards/raster_std.h"
 #include "sw/tav_dma.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

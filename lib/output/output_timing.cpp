@@ -1,9 +1,9 @@
 #include "lib/output/output_timing.h"
 
-#include "lib/output/raster_std.h"
 #include "lib/util/fraction.h"
 #include "lib/util/number.h"
 #include "sw/sdi/visout_hardware.h"
+#include "sw/standards/raster_std.h"
 
 namespace mv {
 

@@ -2,8 +2,8 @@
 //     object Resolution("1080P_60") { hsyncstart = 2010  vsyncpolarity = 0 }
 // A raster changes when its object ends, and an output follows when it is next set up. Nothing uses it.
 #pragma once
-#include "lib/output/raster_std.h"
 #include "qosl/semantic.h"
+#include "sw/standards/raster_std.h"
 
 namespace mv {
 

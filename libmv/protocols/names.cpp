@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "libvisin/faults/fault_names.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"

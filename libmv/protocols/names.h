@@ -2,7 +2,7 @@
 // levels, and eight sets of names for sources and destinations. Any thread may call. All numbers count from
 // 0, and a setter ignores those that are out of range.
 #pragma once
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 
 namespace mv {
 

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 

@@ -5,7 +5,7 @@
 
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
-#include "lib/util/frag_buffer.h"
+#include "lib/util/containers/frag_buffer.h"
 #include "lib/util/number.h"
 #include "lib/util/print.h"
 #include "lib/util/text.h"

@@ -1,7 +1,7 @@
 // Names for the screen and keys for configurations, by the bit of a fault. The names can be changed, and are
 // empty until fault_names_init. A name of full length has no terminator; what fills one returns its length.
 #pragma once
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 #include "libvisin/faults/fault_set.h"
 
 namespace mv {

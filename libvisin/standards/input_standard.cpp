@@ -3,7 +3,7 @@
 #include <array>
 #include <string_view>
 
-#include "libvisin/standards/video_standard.h"
+#include "sw/standards/video_standard.h"
 
 namespace mv {
 namespace {

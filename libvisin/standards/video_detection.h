@@ -1,7 +1,7 @@
 // Finds out what an input carries: tries its receiver's clocking modes in turn until there is video. Call
 // detect() on every interrupt of the input, from one context.
 #pragma once
-#include "libvisin/standards/video_standard.h"
+#include "sw/standards/video_standard.h"
 
 namespace mv::visin {
 

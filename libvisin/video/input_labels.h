@@ -1,7 +1,7 @@
 // The texts and numbers by which the equipment around the card knows an input. What takes an index returns
 // 0, or -1 when it is out of range. Texts are terminated only when they are shorter than their place.
 #pragma once
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 #include "libvisin/input_status.h"
 
 namespace mv::visin {

@@ -1,5 +1,5 @@
 // The settings of a video input, and their text in the object language.
-#include "lib/util/hex_text.h"
+#include "lib/util/unicode/hex_text.h"
 #include "libvisin/audio/audio_settings_text.h"
 #include "libvisin/video_input.h"
 #include "qosl/writer.h"

@@ -1,6 +1,6 @@
 // Time as the displays see it: the step from one pass to the next, and a colour that moves with those steps.
 #pragma once
-#include "lib/util/anim_curve.h"
+#include "lib/util/geometry/anim_curve.h"
 #include "libvisout/src/oxu/colour.h"
 
 namespace mv {

@@ -4,7 +4,7 @@
 #include "libvisout/scene/layout_calls.h"
 #include "libvisout/wall/pix_buf_allocator.h"
 #include "zyk/kmutex.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

@@ -1,7 +1,7 @@
 // Tells the objects of all displays that a font or a picture was replaced. A slot is known by the digest of
 // its file; an object that shows either of the two draws itself again.
 #pragma once
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 
 namespace mv {
 

@@ -1,7 +1,7 @@
 // Snapshots of an object's settings, from which a layout is written out after its display's lock is released.
 // An object embeds a record derived from NodeInfo, with copies of its own settings.
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 

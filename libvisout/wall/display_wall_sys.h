@@ -2,9 +2,9 @@
 // change the working copy; the output frame's work sees that it is dirty and makes it the active one with
 // `update`. Getters read the active copy.
 #pragma once
-#include "lib/output/raster_std.h"
 #include "libvisout/wall/viewport.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/kmutex.h"
 
 namespace mv {

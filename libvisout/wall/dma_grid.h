@@ -1,7 +1,7 @@
 // A map of the changed blocks of 64 pixels, for outputs of less than 2048 by 1366. The transfer keeps a
 // coarser one of its own, which reaches further (gfx_output.h).
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 

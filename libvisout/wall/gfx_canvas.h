@@ -1,7 +1,7 @@
 // The picture of one display in main memory, and the rectangles of it that changed in this pass. The renderer
 // draws into it and the display wall sets it up, both under DisplayWallSys::canvasMutex.
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 #include "libvisout/src/oxu/surface.h"
 
 namespace mv {

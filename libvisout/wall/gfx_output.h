@@ -1,7 +1,7 @@
 // The frame buffer of one video output: a grid of cells, each showing a viewport, and the DMA that brings
 // what has changed in their canvases into it. Use it under DisplayWallSys::canvasMutex.
 #pragma once
-#include "lib/util/plist.h"
+#include "lib/util/containers/plist.h"
 #include "libvisout/src/oxu/surface.h"
 #include "libvisout/wall/dma_grid.h"
 #include "libvisout/wall/viewport.h"

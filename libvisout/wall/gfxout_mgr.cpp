@@ -3,7 +3,7 @@
 #include <assert.h>
 
 #include "bsp/board_support.h"
-#include "lib/output/raster_std.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 // A viewport is a rectangle of a canvas that an output shows, graphics and video windows alike. Only the
 // display wall's update takes them from the pool and fills them in.
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 

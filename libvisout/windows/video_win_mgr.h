@@ -2,7 +2,7 @@
 // brings it to the outputs after the next frame. Calls take the lock themselves, which is not recursive, and
 // return 0, or -1 for a window above 127. A negative one is a panic.
 #pragma once
-#include "lib/util/plist.h"
+#include "lib/util/containers/plist.h"
 #include "libvisout/windows/video_window.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/kmutex.h"

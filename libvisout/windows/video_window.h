@@ -3,7 +3,7 @@
 #pragma once
 #include <assert.h>
 
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "bsp/board_support.h"
-#include "bsp/rtc.h"
+#include "bsp/time/rtc.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
@@ -14,7 +14,7 @@
 #include "mpi/precondition.h"
 #include "sw/app/init_main.h"
 #include "sw/leddm/leddm.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"

@@ -7,7 +7,7 @@
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "mpi/services/chunk_channel.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
 

@@ -3,7 +3,7 @@
 #include "bsp/boot_env.h"
 #include "net/etsec/etsec_private.h"
 #include "net/netutil.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
 

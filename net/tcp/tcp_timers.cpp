@@ -1,5 +1,5 @@
 // A connection's four timers, and the estimate of its round trip that two of them go by.
-#include "bsp/ts_printf.h"
+#include "bsp/time/ts_printf.h"
 #include "lib/util/number.h"
 #include "net/netutil.h"
 #include "net/tcp/socket.h"

@@ -3,9 +3,9 @@
 #include <cstring>
 #include <iterator>
 
-#include "lib/util/hex_text.h"
 #include "lib/util/log/mlog.h"
 #include "lib/util/number.h"
+#include "lib/util/unicode/hex_text.h"
 #include "qosl/writer.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"

@@ -3,7 +3,7 @@
 #include <strings.h>
 
 #include "bsp/board_support.h"
-#include "bsp/uart.h"
+#include "bsp/serial/uart.h"
 #include "mpi/mpi.h"
 #include "sw/app/init_main.h"
 #include "sw/cardinfo.h"

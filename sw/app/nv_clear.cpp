@@ -1,7 +1,7 @@
 #include "sw/app/nv_clear.h"
 
 #include "bsp/board_support.h"
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "fs/settings/nvcfg.h"
 #include "sw/menus/menu.h"
 #include "sw/sdi/spartan_words.h"

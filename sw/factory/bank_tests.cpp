@@ -1,7 +1,7 @@
 // What each FPGA is wired to: the processor's interrupts and PCI Express, the other FPGA, its memories.
 #include <iterator>
 
-#include "bsp/pcie_switch.h"
+#include "bsp/pci/pcie_switch.h"
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"
 #include "sw/factory/memtest_fpga.h"
@@ -11,7 +11,7 @@
 #include "sw/sdi/interlinks.h"
 #include "sw/sdi/spartan_words.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

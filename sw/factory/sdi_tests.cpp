@@ -3,7 +3,6 @@
 
 #include "lib/dp/tav_dp.h"
 #include "lib/fpll/tav_fpll_config.h"
-#include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/factory/tav_fpga_test.h"
@@ -11,6 +10,7 @@
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/tav_hardware.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 

@@ -6,7 +6,7 @@
 #include "sw/factory/tav_fpga_test.h"
 #include "sw/factory/test_config.h"
 #include "sw/fpga_reg_if.h"
-#include "sw/retimers.h"
+#include "sw/links/retimers.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"

@@ -7,7 +7,7 @@
 #include "sw/cardinfo.h"
 #include "sw/leddm/leddm_menu.h"
 #include "sw/leddm/panel_display.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "sw/sdi/spartan_words.h"
 #include "zyk/clock.h"
 #include "zyk/kthread.h"

@@ -3,7 +3,7 @@
 #include "bsp/board_support.h"
 #include "sw/app/default_layouts.h"
 #include "sw/leddm/panel_display.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "zyk/panic.h"
 
 namespace mv {

@@ -1,9 +1,9 @@
 // Resolution and refresh rate of the outputs.
-#include "lib/output/raster_std.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/wall/gfxout_mgr.h"
 #include "sw/menus/main_menu.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

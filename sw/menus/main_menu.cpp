@@ -3,7 +3,7 @@
 #include "lib/util/format.h"
 #include "sw/cardinfo.h"
 #include "sw/menus/engineering/engineering_menu.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "zyk/kthread.h"
 
 namespace mv {

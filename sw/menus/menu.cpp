@@ -3,7 +3,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "zyk/clock.h"

@@ -1,7 +1,7 @@
 // Under-monitor displays: who sets them, and what they show.
 #include <iterator>
 
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "libmv/protocols/umd_store.h"
 #include "mpi/services/prot_shm.h"
 #include "sw/menus/main_menu.h"

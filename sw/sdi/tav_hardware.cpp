@@ -2,12 +2,12 @@
 
 #include "bsp/spartan.h"
 #include "lib/output/output_calls.h"
-#include "lib/output/raster_std.h"
 #include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/interlinks.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"

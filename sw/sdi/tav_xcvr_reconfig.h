@@ -2,7 +2,7 @@
 // over the whole card: what a bank doesn't have is left alone, an equalizer or eye past the second bank is a
 // panic. Everybody uses TavXcvrReconfig_instance(), whose init comes first; its operations take turns.
 #pragma once
-#include "sw/StratixV_AltXcvrReconfig.h"
+#include "sw/links/StratixV_AltXcvrReconfig.h"
 #include "sw/sdi/transceiver_map.h"
 #include "zyk/kmutex.h"
 

@@ -2,7 +2,7 @@
 // bank's displays share a stream; each LSID that was handed out is given back once. Any thread may call, but
 // not between lock and unlock.
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 

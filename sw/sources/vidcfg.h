@@ -1,7 +1,7 @@
 // What the work on input and output interrupts leaves of each input for the scalers and captions. No accessor
 // locks: who needs two values that agree holds vidcfg_lock.
 #pragma once
-#include "libvisin/standards/video_standard.h"
+#include "sw/standards/video_standard.h"
 
 namespace mv {
 

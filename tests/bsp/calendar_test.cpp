@@ -1,4 +1,4 @@
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 
 #include <gtest/gtest.h>
 

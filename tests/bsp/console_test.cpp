@@ -1,8 +1,8 @@
-#include "bsp/console.h"
+#include "bsp/serial/console.h"
 
 #include <cstring>
 
-#include "bsp/uart.h"
+#include "bsp/serial/uart.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

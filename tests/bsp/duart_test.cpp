@@ -1,7 +1,7 @@
-#include "bsp/duart.h"
+#include "bsp/serial/duart.h"
 
 #include "board/chips/duart.h"
-#include "bsp/uart.h"
+#include "bsp/serial/uart.h"
 #include "tests/support/serial_test.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"

@@ -1,10 +1,10 @@
-#include "bsp/pci_express.h"
+#include "bsp/pci/pci_express.h"
 
 #include <algorithm>
 #include <map>
 #include <sstream>
 
-#include "board/chips/pci_tree.h"
+#include "board/chips/pci/pci_tree.h"
 #include "board/fpga/fpga.h"
 #include "tests/support/host.h"
 #include "tests/support/pci_test.h"

@@ -1,8 +1,8 @@
-#include "bsp/pci.h"
+#include "bsp/pci/pci.h"
 
 #include <map>
 
-#include "board/chips/pci_function.h"
+#include "board/chips/pci/pci_function.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

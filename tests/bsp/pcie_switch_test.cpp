@@ -1,4 +1,4 @@
-#include "bsp/pcie_switch.h"
+#include "bsp/pci/pcie_switch.h"
 
 #include "tests/support/card_test.h"
 

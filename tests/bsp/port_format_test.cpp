@@ -1,4 +1,4 @@
-#include "bsp/port_format.h"
+#include "bsp/serial/port_format.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 

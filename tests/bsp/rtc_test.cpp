@@ -1,11 +1,11 @@
-#include "bsp/rtc.h"
+#include "bsp/time/rtc.h"
 
 #include <unistd.h>
 
 #include <ctime>
 
 #include "board/processor/bus.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "zyk/clock.h"
 
 namespace mv {

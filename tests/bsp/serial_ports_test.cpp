@@ -1,4 +1,4 @@
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 
 #include <vector>
 

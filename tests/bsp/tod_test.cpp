@@ -1,4 +1,4 @@
-#include "bsp/tod.h"
+#include "bsp/time/tod.h"
 
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"

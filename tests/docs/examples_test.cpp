@@ -2,10 +2,10 @@
 #include <iomanip>
 #include <sstream>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "tests/support/controlled_card.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 namespace {

@@ -9,8 +9,8 @@
 #include "board/door.h"
 #include "fs/flash/flash.h"
 #include "tests/support/host.h"
-#include "tests/support/power.h"
-#include "zyk/pmem.h"
+#include "tests/support/storage/power.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 namespace {

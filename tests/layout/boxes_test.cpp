@@ -1,6 +1,6 @@
 #include "layout/objects/rect_obj.h"
 #include "layout/objects/text_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "tests/layout/layout_test.h"
 
 namespace mv {

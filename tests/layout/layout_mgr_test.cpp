@@ -2,7 +2,7 @@
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/image_obj.h"
 #include "layout/objects/rect_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "tests/layout/layout_test.h"
 
 namespace mv {

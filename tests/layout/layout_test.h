@@ -10,8 +10,8 @@
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "tests/support/host.h"
-#include "tests/support/scene.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/scene.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -2,15 +2,15 @@
 #include <algorithm>
 #include <random>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "layout/objects/analog_clock.h"
 #include "layout/objects/image_obj.h"
 #include "layout/objects/label_obj.h"
-#include "layout/objects/level_bar.h"
+#include "layout/objects/meters/level_bar.h"
+#include "layout/objects/meters/sur_sound_obj.h"
 #include "layout/objects/rect_obj.h"
-#include "layout/objects/sur_sound_obj.h"
 #include "layout/objects/table_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libvisout/src/oxu/graphics.h"
 #include "tests/layout/resources/resource_test.h"
 

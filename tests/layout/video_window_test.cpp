@@ -2,9 +2,9 @@
 #include <random>
 #include <set>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "layout/objects/rect_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "mpi/services/input_states.h"
@@ -12,7 +12,7 @@
 #include "sw/sources/video_stream.h"
 #include "tests/layout/layout_test.h"
 #include "tests/layout/video_in_use.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 namespace {

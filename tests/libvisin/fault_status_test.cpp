@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <set>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/audio/audio_isr.h"
 #include "libvisin/audio/card_audio_hw.h"

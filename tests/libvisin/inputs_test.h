@@ -4,8 +4,8 @@
 #include "libvisin/visin_init.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/hardware_test.h"
+#include "tests/support/video/fault_log.h"
 
 namespace mv {
 

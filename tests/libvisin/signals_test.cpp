@@ -3,7 +3,7 @@
 #include <set>
 
 #include "board/fpga/fpga.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "lib/util/metadata/metadata_text.h"
 #include "libvisin/input_vertical_isr.h"
 #include "libvisin/pages/vid_pg_mgr.h"
@@ -12,8 +12,8 @@
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/vidcfg.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/fault_log.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -11,7 +11,7 @@
 #include "mpi/sample_shm.h"
 #include "mpi/shm.h"
 #include "tests/mpi/link_test.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "tests/support/threads.h"
 
 namespace mv {

@@ -3,7 +3,7 @@
 #include "lib/util/bytes.h"
 #include "mpi/region.h"
 #include "tests/mpi/link_test.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 

@@ -6,7 +6,7 @@
 #include "board/host/core_link.h"
 #include "lib/util/bytes.h"
 #include "mpi/shm.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 

@@ -3,8 +3,8 @@
 #include "fs/settings/nvcfg.h"
 #include "net/ifmgr.h"
 #include "net/net_lock.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
+#include "tests/support/storage/card_flash.h"
 #include "tests/support/threads.h"
 #include "zyk/kernel.h"
 

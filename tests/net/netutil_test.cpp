@@ -1,6 +1,6 @@
 #include "net/netutil.h"
 
-#include "bsp/ts_printf.h"
+#include "bsp/time/ts_printf.h"
 #include "tests/support/card_test.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "board/fpga/fpga.h"
-#include "board/fpga/fpga_encoders.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
+#include "board/fpga/outputs/fpga_encoders.h"
 #include "board/fpga/spartan.h"
 #include "layout/layout_mgr.h"
 #include "layout/objects/label_obj.h"

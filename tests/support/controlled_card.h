@@ -3,7 +3,7 @@
 #pragma once
 #include <fstream>
 
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
 #include "tests/support/texts.h"

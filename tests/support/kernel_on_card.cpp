@@ -1,8 +1,8 @@
 #include "tests/support/kernel_on_card.h"
 
 #include "bsp/board_support.h"
-#include "bsp/console.h"
-#include "zyk/exception.h"
+#include "bsp/serial/console.h"
+#include "zyk/interrupts/exception.h"
 #include "zyk/kernel.h"
 #include "zyk/kthread.h"
 

@@ -1,8 +1,8 @@
 // A card whose PCI functions are found, placed and switched on, as the start-up leaves them.
 #pragma once
-#include "bsp/pci_express.h"
-#include "tests/support/card_slot.h"
+#include "bsp/pci/pci_express.h"
 #include "tests/support/card_test.h"
+#include "tests/support/storage/card_slot.h"
 
 namespace mv {
 

@@ -1,6 +1,6 @@
 // A card whose serial ports are as the start-up leaves them.
 #pragma once
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

@@ -6,7 +6,7 @@
 //         start([] { EXPECT_TRUE(is_there()); });
 //     }
 #pragma once
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 

@@ -2,8 +2,8 @@
 
 #include "board/fpga/fpga.h"
 #include "board/fpga/spartan.h"
-#include "sw/sdi/temperatures.h"
-#include "sw/tav_sfp_hardware.h"
+#include "sw/links/tav_sfp_hardware.h"
+#include "sw/sdi/fpga/temperatures.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "board/fpga/fpga.h"
-#include "sw/sdi/fpga_capabilities.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

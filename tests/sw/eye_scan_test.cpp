@@ -1,4 +1,4 @@
-#include "sw/StratixV_AltXcvrReconfig.h"
+#include "sw/links/StratixV_AltXcvrReconfig.h"
 #include "tests/support/card_test.h"
 
 namespace mv {
@@ -107,7 +107,7 @@ TEST_F(EyeScan, AnErrorOfTheControllerStopsTheCard) {
         eye.status = 0x200;
         eye.getRxEqCtrl(5);
     });
-    EXPECT_TRUE(printed("FATAL:sw/StratixV_AltXcvrReconfig.cpp["));
+    EXPECT_TRUE(printed("FATAL:sw/links/StratixV_AltXcvrReconfig.cpp["));
 }
 
 }  // namespace mv

@@ -1,4 +1,4 @@
-#include "sw/retimers.h"
+#include "sw/links/retimers.h"
 
 #include <sstream>
 

@@ -1,8 +1,8 @@
-#include "sw/tav_sfp_hardware.h"
+#include "sw/links/tav_sfp_hardware.h"
 
 #include "board/chips/pluggable_modules.h"
 #include "board/fpga/spartan.h"
-#include "sw/retimers.h"
+#include "sw/links/retimers.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "board/chips/ata_controller.h"
+#include "board/chips/pci/ata_controller.h"
 #include "layout/object_registry.h"
 #include "layout/objects/object_types.h"
 #include "layout/renderer.h"
@@ -12,8 +12,8 @@
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
 #include "zyk/kthread.h"
+#include "zyk/memory/pmem.h"
 #include "zyk/panic.h"
-#include "zyk/pmem.h"
 
 namespace mv {
 namespace {

@@ -1,10 +1,10 @@
-#include "zyk/exception.h"
+#include "zyk/interrupts/exception.h"
 
 #include <cstdio>
 
 #include "board/processor/cpu.h"
 #include "tests/support/card_test.h"
-#include "zyk/mm.h"
+#include "zyk/memory/mm.h"
 
 namespace mv {
 

@@ -1,4 +1,4 @@
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 #include "board/chips/mpic.h"
 #include "tests/support/card_test.h"

@@ -3,7 +3,7 @@
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 #include "zyk/kmutex.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

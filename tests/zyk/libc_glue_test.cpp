@@ -1,4 +1,4 @@
-#include "zyk/libc_glue.h"
+#include "zyk/libc/libc_glue.h"
 
 #include <sys/stat.h>
 

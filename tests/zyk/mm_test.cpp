@@ -1,10 +1,10 @@
-#include "zyk/mm.h"
+#include "zyk/memory/mm.h"
 
 #include <vector>
 
 #include "board/processor/bus.h"
 #include "tests/support/card_test.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

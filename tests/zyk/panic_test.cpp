@@ -4,11 +4,11 @@
 #include <sstream>
 
 #include "bsp/board_support.h"
-#include "bsp/console.h"
-#include "bsp/uart.h"
+#include "bsp/serial/console.h"
+#include "bsp/serial/uart.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kmutex.h"
 #include "zyk/kthread.h"
 #include "zyk/libc/assert.h"

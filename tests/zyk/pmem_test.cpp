@@ -1,4 +1,4 @@
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 #include <set>
 #include <vector>

@@ -2,10 +2,10 @@
 #include <cstring>
 
 #include "tests/support/card_test.h"
-#include "zyk/atomic.h"
-#include "zyk/heap_traps.h"
-#include "zyk/mman_pool.h"
-#include "zyk/pmem.h"
+#include "zyk/libc/heap_traps.h"
+#include "zyk/memory/atomic.h"
+#include "zyk/memory/mman_pool.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 
@@ -51,7 +51,7 @@ TEST_F(Pools, GranulesEndInAnAssertionWithoutMemory) {
         }
         atomic_alloc_granule();
     });
-    EXPECT_TRUE(printed("assertion \"g != NULL\" failed: file \"zyk/atomic.cpp\""));
+    EXPECT_TRUE(printed("assertion \"g != NULL\" failed: file \"zyk/memory/atomic.cpp\""));
 }
 
 struct HeapTrap : CardTest, testing::WithParamInterface<int> {};

@@ -3,7 +3,7 @@
 
 #include "board/processor/cpu.h"
 #include "tests/support/card_test.h"
-#include "zyk/exception.h"
+#include "zyk/interrupts/exception.h"
 
 namespace mv {
 

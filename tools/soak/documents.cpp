@@ -3,8 +3,8 @@
 #include <map>
 
 #include "layout/drivers/data_driver.h"
-#include "layout/objects/graticules.h"
 #include "layout/objects/label_obj.h"
+#include "layout/objects/video/graticules.h"
 #include "tools/services.h"
 
 namespace tools {

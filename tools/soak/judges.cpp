@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "board/fpga/output_picture.h"
 #include "board/fpga/outputs/dp_sink.h"
+#include "board/fpga/outputs/output_picture.h"
 #include "board/fpga/scalers/test_card.h"
 #include "layout/drivers/data_driver.h"
 #include "layout/object_registry.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/windows/video_win_mgr.h"
@@ -15,7 +15,7 @@
 #include "tools/png_file.h"
 #include "tools/side_by_side.h"
 #include "zyk/kthread.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace tools {
 

@@ -4,14 +4,14 @@
 #include <sstream>
 #include <utility>
 
-#include "board/chips/ata_controller.h"
-#include "board/fpga/input_signal.h"
+#include "board/chips/pci/ata_controller.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "board/fpga/outputs/dp_sink.h"
 #include "fs/media/media.h"
-#include "lib/output/raster_std.h"
 #include "lib/util/bmp_header.h"
 #include "libmv/protocols/time/global_timers.h"
 #include "snmp/object_list.h"
+#include "sw/standards/raster_std.h"
 #include "tools/agent.h"
 #include "tools/services.h"
 #include "tools/side_by_side.h"

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "board/chips/duart.h"
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "sw/menus/menu.h"
 #include "tools/side_by_side.h"
 #include "tools/soak/operators.h"

@@ -4,7 +4,7 @@
 //     input_queue_line21(4, 0, with_parity(line21_control(0x14, 0x29) + line21_text("Hello")));
 #pragma once
 #include "board/fpga/ancillary/formats.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 
 namespace board {
 

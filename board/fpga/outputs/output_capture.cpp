@@ -6,7 +6,7 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 
 namespace board {
 

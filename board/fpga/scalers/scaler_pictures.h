@@ -1,7 +1,7 @@
 // What the scalers have left in the pages of a bank's frame memory. A picture is worked out when it is asked
 // for; that changes nothing and takes no card time.
 #pragma once
-#include "board/fpga/fpga_outputs.h"
+#include "board/fpga/outputs/fpga_outputs.h"
 #include "board/fpga/scalers/test_card.h"
 
 namespace board {

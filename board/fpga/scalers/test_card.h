@@ -4,7 +4,7 @@
 #pragma once
 #include <span>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "board/fpga/picture.h"
 
 namespace board {

@@ -12,7 +12,7 @@
 #include "mpi/core_control.h"
 #include "mpi/mpi.h"
 #include "mpi/shm.h"
-#include "zyk/exception.h"
+#include "zyk/interrupts/exception.h"
 #include "zyk/kernel.h"
 #include "zyk/program.h"
 #include "zyk/timebase.h"

@@ -6,10 +6,10 @@
 
 #include "board/door.h"
 #include "bsp/board_support.h"
-#include "bsp/uart.h"
+#include "bsp/serial/uart.h"
 #include "dualcores/mpc8641d/tilo/memory_map.h"
 #include "mpi/mpi.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/timebase.h"
 
 namespace tilo {

@@ -1,7 +1,7 @@
 // The loader's board support: registers, caches, the watchdog, the flash lock, and how the loader ends. Every
 // long wait strobes the watchdog.
 #pragma once
-#include "bsp/pex_registers.h"
+#include "bsp/pci/pex_registers.h"
 #include "dualcores/mpc8641d/tilo/tilo.h"
 
 namespace tilo {

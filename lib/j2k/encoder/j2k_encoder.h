@@ -2,7 +2,7 @@
 // which the start-up does not create, brings an encoder up once it has a format, a bit rate and a latency
 // mode, follows their changes, and starts it again when it stalls.
 #pragma once
-#include "lib/output/raster_std.h"
+#include "sw/standards/raster_std.h"
 
 namespace mv {
 

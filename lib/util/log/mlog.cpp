@@ -7,7 +7,7 @@
 #include "net/netutil.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
-#include "zyk/libc_glue.h"
+#include "zyk/libc/libc_glue.h"
 
 namespace mv {
 

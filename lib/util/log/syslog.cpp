@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
 #include "net/net_config.h"

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "fs/streams/file_stream.h"
-#include "lib/util/crc16.h"
+#include "lib/util/digests/crc16.h"
 #include "lib/util/images/hex_file.h"
 #include "lib/util/number.h"
 #include "libmv/dp/gprobe/gprobe_interface.h"

@@ -10,7 +10,7 @@
 #include "lib/util/number.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv {
 

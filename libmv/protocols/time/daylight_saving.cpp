@@ -1,6 +1,6 @@
 #include "libmv/protocols/time/daylight_saving.h"
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "lib/util/number.h"
 
 namespace mv {

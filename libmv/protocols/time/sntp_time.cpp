@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"

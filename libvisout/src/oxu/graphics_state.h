@@ -2,7 +2,7 @@
 // (it has more than a megabyte), and calls `init` first. Nothing outside `clip_rect` is ever written, and
 // that lies within the target and its first MAX_TARGET_ROWS rows.
 #pragma once
-#include "lib/util/matrix3x2.h"
+#include "lib/util/geometry/matrix3x2.h"
 #include "libvisout/src/oxu/font.h"
 #include "libvisout/src/oxu/surface.h"
 

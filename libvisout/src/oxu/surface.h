@@ -2,7 +2,7 @@
 // one byte of coverage each in a mask. The pitch counts bytes, except where a function says that it takes
 // pixels.
 #pragma once
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 #include "libvisout/src/oxu/colour.h"
 
 namespace mv {

@@ -1,7 +1,7 @@
 // What the displays are made of: pixels, fonts, pictures, objects and their data drivers.
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "layout/renderer.h"
 #include "layout/resources/font_manager.h"
 #include "layout/resources/image_manifest.h"

@@ -6,11 +6,11 @@
 #include "net/netutil.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/links/retimers.h"
+#include "sw/links/tav_sfp_hardware.h"
 #include "sw/menus/engineering/actions.h"
 #include "sw/menus/engineering/prompts.h"
-#include "sw/retimers.h"
 #include "sw/sdi/visin_counts.h"
-#include "sw/tav_sfp_hardware.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

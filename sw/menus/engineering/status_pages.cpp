@@ -9,10 +9,10 @@
 #include "sw/menus/engineering/pages.h"
 #include "sw/menus/engineering/prompts.h"
 #include "sw/sdi/data_ports.h"
-#include "sw/sdi/fpga_capabilities.h"
-#include "sw/sdi/genlock.h"
+#include "sw/sdi/fpga/fpga_capabilities.h"
+#include "sw/sdi/fpga/temperatures.h"
+#include "sw/sdi/reference/genlock.h"
 #include "sw/sdi/tav_hardware.h"
-#include "sw/sdi/temperatures.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

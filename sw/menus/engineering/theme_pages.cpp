@@ -2,7 +2,7 @@
 #include <span>
 
 #include "layout/layout_theme.h"
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 #include "libvisout/scene/layout_calls.h"
 #include "sw/menus/engineering/actions.h"
 #include "sw/menus/engineering/prompts.h"

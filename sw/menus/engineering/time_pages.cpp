@@ -1,7 +1,7 @@
 // The card's clocks and timers.
 #include "bsp/board_support.h"
-#include "bsp/calendar.h"
-#include "bsp/rtc.h"
+#include "bsp/time/calendar.h"
+#include "bsp/time/rtc.h"
 #include "libmv/protocols/time/global_timers.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "sw/menus/engineering/actions.h"

@@ -1,10 +1,10 @@
 #include "sw/sdi/visin/raster.h"
 
 #include "lib/util/number.h"
-#include "libvisin/standards/video_standard.h"
 #include "sw/sdi/input_hardware.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
 #include "sw/sdi/visin/registers.h"
+#include "sw/standards/video_standard.h"
 
 namespace mv {
 namespace {

@@ -1,4 +1,4 @@
-#include "board/chips/pci_function.h"
+#include "board/chips/pci/pci_function.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_interrupts.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/input_hardware.h"
@@ -12,7 +12,7 @@
 #include "tests/support/hardware_test.h"
 #include "tests/support/host.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv {
 

@@ -1,4 +1,4 @@
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 
 #include <cstring>
 

@@ -3,9 +3,9 @@
 #include "board/fpga/scalers/scaler_blocks.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/support/hardware_test.h"
-#include "tests/support/scaled_windows.h"
-#include "tests/support/shown_input.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/scaled_windows.h"
+#include "tests/support/video/shown_input.h"
 #include "zyk/clock.h"
 
 namespace mv {

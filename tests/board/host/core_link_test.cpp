@@ -7,9 +7,9 @@
 #include <chrono>
 
 #include "board/door.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 #include "zyk/procure.h"
 
 namespace mv {

@@ -4,10 +4,10 @@
 
 #include "board/host/card_folder.h"
 #include "sw/sdi/tav_hardware.h"
-#include "tests/support/display_test.h"
 #include "tests/support/host.h"
-#include "tests/support/shown_input.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/display_test.h"
+#include "tests/support/video/shown_input.h"
 #include "zyk/clock.h"
 
 namespace mv {

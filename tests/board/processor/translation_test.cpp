@@ -1,6 +1,6 @@
 #include "tests/support/card_test.h"
-#include "zyk/mm.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/mm.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 

@@ -4,7 +4,7 @@
 #include "fs/ata/commands.h"
 #include "fs/ata/sii0680.h"
 #include "lib/util/bytes.h"
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/compact_flash_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 

@@ -1,11 +1,11 @@
 #include <filesystem>
 #include <fstream>
 
-#include "board/chips/ata_socket.h"
+#include "board/chips/pci/ata_socket.h"
 #include "board/processor/bus.h"
 #include "fs/ata/local_bus/block_cache.h"
 #include "lib/util/bytes.h"
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv::local_ata {
 namespace {

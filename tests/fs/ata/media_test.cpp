@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/compact_flash_test.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -2,9 +2,9 @@
 
 #include "fs/flash/archive.h"
 #include "fs/flash/flash.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
-#include "tests/support/memory_card.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/memory_card.h"
 
 namespace mv {
 namespace {

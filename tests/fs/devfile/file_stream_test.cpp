@@ -4,7 +4,7 @@
 
 #include "lib/util/log/log_file.h"
 #include "tests/support/card_test.h"
-#include "tests/support/memory_card.h"
+#include "tests/support/storage/memory_card.h"
 
 namespace mv {
 namespace {

@@ -1,6 +1,6 @@
 // Exports of NFS servers as mounted file systems, with a client that keeps its files here.
 #include "fs/media/file_sys_handler.h"
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv {
 

@@ -1,6 +1,6 @@
 #include "fs/media/file_sys_handler.h"
 
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 

@@ -1,5 +1,5 @@
 #include "fs/fat/volume.h"
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "net/netutil.h"
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv {
 

@@ -6,8 +6,8 @@
 
 #include "lib/util/bytes.h"
 #include "net/netutil.h"
-#include "tests/support/fat_test.h"
 #include "tests/support/host.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv {
 

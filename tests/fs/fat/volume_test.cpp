@@ -1,4 +1,4 @@
-#include "tests/support/fat_test.h"
+#include "tests/support/storage/fat_test.h"
 
 namespace mv {
 

@@ -9,7 +9,7 @@
 #include "bsp/boot_env.h"
 #include "fs/flash/archive_format.h"
 #include "fs/flash/flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "tests/support/texts.h"
 #include "tools/archive.h"
 #include "zyk/kernel.h"

@@ -7,7 +7,7 @@
 #include "board/chips/flash.h"
 #include "board/door.h"
 #include "bsp/boot_env.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "zyk/kernel.h"
 #include "zyk/timebase.h"
 

@@ -2,7 +2,7 @@
 
 #include "fs/devfile/paths.h"
 #include "fs/streams/file_stream.h"
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/compact_flash_test.h"
 #include "tests/support/texts.h"
 
 namespace mv {

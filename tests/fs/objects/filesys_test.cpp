@@ -6,8 +6,8 @@
 #include "fs/objects/nv_filesys.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/mutex.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/compact_flash_test.h"
 
 namespace mv {
 namespace {

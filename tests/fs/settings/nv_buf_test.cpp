@@ -3,8 +3,8 @@
 #include <string>
 
 #include "fs/settings/nvcfg.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 namespace {

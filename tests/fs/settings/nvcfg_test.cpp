@@ -8,7 +8,7 @@
 #include "board/chips/flash.h"
 #include "board/processor/clock.h"
 #include "fs/flash/flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -13,8 +13,8 @@
 #include "fs/sffs/log.h"
 #include "fs/sffs/sffs.h"
 #include "lib/util/bytes.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 

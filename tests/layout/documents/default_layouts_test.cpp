@@ -2,13 +2,13 @@
 // file; a change of the demo that is meant is taken over by copying its demo.png to docs/wall.png.
 #include "sw/app/default_layouts.h"
 
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "libmv/protocols/umd_store.h"
 #include "tests/layout/documents/document_test.h"
-#include "tests/support/fault_log.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/fault_log.h"
+#include "tests/support/video/shown_input.h"
 #include "tools/png_file.h"
 
 namespace mv {

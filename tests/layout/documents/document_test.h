@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "tests/layout/layout_test.h"
-#include "tests/support/printed_rect.h"
 #include "tests/support/texts.h"
+#include "tests/support/video/printed_rect.h"
 
 namespace mv {
 

@@ -1,7 +1,7 @@
 // The four operations: what they build, what they refuse, and what they leave behind.
 #include "sw/display_audio.h"
 #include "tests/layout/documents/document_test.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 #include "zyk/kthread.h"
 
 namespace mv {

@@ -5,7 +5,7 @@
 #pragma once
 #include "layout/drivers/data_driver.h"
 #include "layout/objects/label_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libmv/protocols/umd_store.h"
 #include "mpi/services/input_states.h"
 #include "tests/layout/layout_test.h"

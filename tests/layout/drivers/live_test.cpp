@@ -1,9 +1,9 @@
 // From a cable or a store to the output's pixels, through the card's own interrupts and threads.
-#include "board/fpga/input_signal.h"
-#include "layout/objects/level_bar.h"
+#include "board/fpga/inputs/input_signal.h"
+#include "layout/objects/meters/level_bar.h"
 #include "libmv/protocols/names.h"
 #include "tests/layout/drivers/driver_test.h"
-#include "tests/support/fault_log.h"
+#include "tests/support/video/fault_log.h"
 
 namespace mv {
 namespace {

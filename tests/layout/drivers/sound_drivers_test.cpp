@@ -2,8 +2,8 @@
 
 #include "layout/drivers/audio_levels.h"
 #include "layout/drivers/dolby_table.h"
-#include "layout/objects/level_bar.h"
-#include "layout/objects/sur_sound_obj.h"
+#include "layout/objects/meters/level_bar.h"
+#include "layout/objects/meters/sur_sound_obj.h"
 #include "layout/objects/table_obj.h"
 #include "libmv/protocols/wsr_data.h"
 #include "tests/layout/drivers/driver_test.h"

@@ -4,7 +4,7 @@
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/vgpi_store.h"
 #include "tests/layout/drivers/driver_test.h"
-#include "tests/support/fault_log.h"
+#include "tests/support/video/fault_log.h"
 
 namespace mv {
 namespace {

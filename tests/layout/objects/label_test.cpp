@@ -1,10 +1,10 @@
 #include <set>
 
 #include "layout/objects/label_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "libvisout/src/oxu/graphics.h"
 #include "tests/layout/objects/object_test.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 namespace {

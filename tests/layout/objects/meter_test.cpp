@@ -1,8 +1,8 @@
 #include <cmath>
 #include <map>
 
-#include "layout/objects/level_bar.h"
-#include "layout/objects/sur_sound_obj.h"
+#include "layout/objects/meters/level_bar.h"
+#include "layout/objects/meters/sur_sound_obj.h"
 #include "libvisout/src/text/text.h"
 #include "tests/layout/objects/object_test.h"
 

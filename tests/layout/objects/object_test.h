@@ -1,7 +1,7 @@
 // What the tests of objects ask of the first display's canvas.
 #pragma once
 #include "tests/layout/layout_test.h"
-#include "tests/support/printed_rect.h"
+#include "tests/support/video/printed_rect.h"
 
 namespace mv {
 

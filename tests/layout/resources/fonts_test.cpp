@@ -1,10 +1,10 @@
 #include <random>
 
-#include "board/chips/ata_controller.h"
+#include "board/chips/pci/ata_controller.h"
 #include "layout/resources/glyph_cache.h"
 #include "libvisout/src/text/text.h"
 #include "tests/layout/resources/resource_test.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "layout/resources/glyph_cache.h"
 #include "tests/layout/resources/resource_test.h"
-#include "zyk/pmem.h"
+#include "zyk/memory/pmem.h"
 
 namespace mv {
 namespace {

@@ -1,6 +1,6 @@
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "layout/objects/image_obj.h"
-#include "layout/objects/video_display.h"
+#include "layout/objects/video/video_display.h"
 #include "layout/resources/image_manifest.h"
 #include "layout/resources/lang_icons.h"
 #include "tests/layout/resources/resource_test.h"

@@ -2,8 +2,8 @@
 #pragma once
 #include "board/fpga/ancillary/input_data.h"
 #include "tests/captions/grid_text.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/fault_log.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -4,9 +4,9 @@
 #include "bsp/board_support.h"
 #include "mpi/mpi.h"
 #include "tests/lib/dp/dp_test.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
+#include "tests/support/storage/card_flash.h"
 #include "tests/support/texts.h"
 #include "tests/support/threads.h"
 

@@ -1,8 +1,8 @@
 // A card with nothing but its DisplayPort outputs, and a look at their registers.
 #pragma once
 #include "board/fpga/fpga.h"
-#include "board/fpga/fpga_outputs.h"
 #include "board/fpga/outputs/dp_sink.h"
+#include "board/fpga/outputs/fpga_outputs.h"
 #include "lib/dp/tav_dp.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"

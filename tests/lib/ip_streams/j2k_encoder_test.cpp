@@ -3,7 +3,7 @@
 #include <map>
 
 #include "board/fpga/fpga.h"
-#include "board/fpga/fpga_encoders.h"
+#include "board/fpga/outputs/fpga_encoders.h"
 #include "lib/j2k/encoder/j2kenc_cfg.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "tests/support/hardware_test.h"

@@ -1,6 +1,6 @@
 // What the encoders and encapsulators are given, as tshark reads it.
 #include "board/fpga/fpga.h"
-#include "board/fpga/fpga_encoders.h"
+#include "board/fpga/outputs/fpga_encoders.h"
 #include "lib/output/ip/tav_udpip_encap.h"
 #include "mpeg2/mpeg2_ts_mgr.h"
 #include "tests/support/hardware_test.h"

@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "board/chips/ata_controller.h"
+#include "board/chips/pci/ata_controller.h"
 #include "board/fpga/fpga.h"
-#include "board/fpga/output_picture.h"
+#include "board/fpga/outputs/output_picture.h"
 #include "board/processor/bus.h"
 #include "lib/output/capture_bitmap.h"
+#include "lib/output/capture_control.h"
 #include "lib/output/display_output.h"
 #include "lib/output/output_capture.h"
-#include "lib/util/rect.h"
-#include "sw/app/capture_control.h"
+#include "lib/util/geometry/rect.h"
 #include "sw/app/default_layouts.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/tav_hardware.h"

@@ -1,16 +1,16 @@
 // The PLLs, and what a change of raster or rate does to a running card.
 #include "board/fpga/fpga.h"
-#include "board/fpga/fpga_outputs.h"
 #include "board/fpga/outputs/dp_sink.h"
+#include "board/fpga/outputs/fpga_outputs.h"
 #include "board/fpga/outputs/output_plls.h"
 #include "lib/fpll/tav_fpll_config.h"
 #include "lib/output/display_output.h"
-#include "lib/output/raster_std.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "libvisout/wall/wall_calls.h"
+#include "sw/standards/raster_std.h"
 #include "tests/support/hardware_test.h"
-#include "tests/support/scaled_windows.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/scaled_windows.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -1,4 +1,4 @@
-#include "lib/output/raster_std.h"
+#include "sw/standards/raster_std.h"
 
 #include <gtest/gtest.h>
 

@@ -10,8 +10,8 @@
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/scale/uc_scaler_osd.h"
 #include "tests/lib/scale/scalers_test.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/host.h"
+#include "tests/support/video/fault_log.h"
 #include "zyk/clock.h"
 
 namespace mv {

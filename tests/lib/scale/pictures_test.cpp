@@ -10,9 +10,9 @@
 #include "sw/sources/input_scaler.h"
 #include "sw/sources/video_stream.h"
 #include "tests/lib/scale/scalers_test.h"
-#include "tests/support/fault_log.h"
 #include "tests/support/host.h"
-#include "tests/support/scene.h"
+#include "tests/support/video/fault_log.h"
+#include "tests/support/video/scene.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -1,9 +1,9 @@
 // A started card with windows.
 #pragma once
-#include "board/fpga/input_signal.h"
-#include "tests/support/scaled_windows.h"
-#include "tests/support/shown_input.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/scaled_windows.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 

@@ -1,4 +1,4 @@
-#include "lib/util/anim_curve.h"
+#include "lib/util/geometry/anim_curve.h"
 
 #include "board/processor/clock.h"
 #include "tests/support/card_test.h"

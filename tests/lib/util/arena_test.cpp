@@ -1,4 +1,4 @@
-#include "lib/util/arena.h"
+#include "lib/util/containers/arena.h"
 
 #include <gtest/gtest.h>
 

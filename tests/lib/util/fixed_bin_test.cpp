@@ -1,4 +1,4 @@
-#include "lib/util/fixed_bin.h"
+#include "lib/util/containers/fixed_bin.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "lib/util/frag_buffer.h"
+#include "lib/util/containers/frag_buffer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "lib/util/hex_text.h"
+#include "lib/util/unicode/hex_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "lib/util/map.h"
+#include "lib/util/containers/map.h"
 
 #include "tests/support/card_test.h"
 

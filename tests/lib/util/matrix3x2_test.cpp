@@ -1,4 +1,4 @@
-#include "lib/util/matrix3x2.h"
+#include "lib/util/geometry/matrix3x2.h"
 
 #include <gtest/gtest.h>
 

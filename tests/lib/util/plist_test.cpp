@@ -1,6 +1,6 @@
-#include "lib/util/plist.h"
+#include "lib/util/containers/plist.h"
 
-#include "lib/util/pool.h"
+#include "lib/util/containers/pool.h"
 #include "tests/support/card_test.h"
 
 namespace mv {

@@ -1,6 +1,6 @@
 #include "lib/util/print.h"
 
-#include "lib/util/debug.h"
+#include "lib/util/log/debug.h"
 #include "tests/support/card_test.h"
 #include "zyk/kprintf.h"
 

@@ -1,10 +1,10 @@
-#include "lib/util/rect.h"
+#include "lib/util/geometry/rect.h"
 
 #include <bitset>
 #include <random>
 
 #include "tests/support/card_test.h"
-#include "tests/support/printed_rect.h"
+#include "tests/support/video/printed_rect.h"
 
 namespace mv {
 

@@ -1,10 +1,10 @@
-#include "lib/util/sha256.h"
+#include "lib/util/digests/sha256.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "lib/util/bytes32.h"
+#include "lib/util/digests/bytes32.h"
 #include "tests/support/host.h"
 
 namespace mv {

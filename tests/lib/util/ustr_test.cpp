@@ -1,4 +1,4 @@
-#include "lib/util/ustr.h"
+#include "lib/util/unicode/ustr.h"
 
 #include "tests/support/card_test.h"
 

@@ -1,4 +1,4 @@
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 
 #include <iconv.h>
 

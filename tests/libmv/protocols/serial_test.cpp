@@ -10,8 +10,8 @@
 #include "libmv/protocols/vortil.h"
 #include "sw/menus/serial_menu.h"
 #include "tests/libmv/protocols/umd_test.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/compact_flash_test.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 

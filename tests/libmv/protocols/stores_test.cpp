@@ -9,8 +9,8 @@
 #include "libvisin/faults/fault_names.h"
 #include "sw/cardinfo.h"
 #include "tests/libmv/protocols/umd_test.h"
-#include "tests/support/compact_flash_test.h"
 #include "tests/support/started_card.h"
+#include "tests/support/storage/compact_flash_test.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -7,8 +7,8 @@
 #include "libmv/protocols/time/global_timers.h"
 #include "libmv/protocols/time/ltc.h"
 #include "libmv/protocols/time/sntp_time.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/started_card.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "lib/util/utf8.h"
+#include "lib/util/unicode/utf8.h"
 #include "libmv/protocols/readers/umd_readers.h"
 #include "tests/support/card_test.h"
 

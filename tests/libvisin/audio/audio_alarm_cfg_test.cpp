@@ -2,7 +2,7 @@
 #include "libvisin/audio/audio_alarm_cfg.h"
 
 #include "board/fpga/fpga.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/tav_dma.h"
 #include "tests/libvisin/one_input.h"
 

@@ -1,7 +1,7 @@
 #include <set>
 
 #include "board/fpga/fpga.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "libvisin/faults/fault_names.h"
 #include "libvisin/faults/fault_table.h"
 #include "libvisin/faults/time_stamp.h"

@@ -5,7 +5,7 @@
 
 #include "lib/util/metadata/metadata_text.h"
 #include "libvisin/standards/input_standard.h"
-#include "libvisin/standards/video_standard.h"
+#include "sw/standards/video_standard.h"
 
 namespace mv {
 namespace {

@@ -1,6 +1,6 @@
 #include "libvisin/standards/video_detection.h"
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "libvisin/standards/input_standard.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
@@ -10,7 +10,7 @@
 #include "sw/sdi/visin_counts.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv::visin {
 namespace {

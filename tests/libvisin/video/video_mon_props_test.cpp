@@ -1,8 +1,8 @@
 #include "libvisin/video/video_mon_props.h"
 
 #include "fs/settings/nvcfg.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 namespace {

@@ -4,7 +4,7 @@
 #include "board/fpga/fpga.h"
 #include "bsp/dma.h"
 #include "libvisout/wall/gfxout_mgr.h"
-#include "tests/support/display_test.h"
+#include "tests/support/video/display_test.h"
 
 namespace mv {
 

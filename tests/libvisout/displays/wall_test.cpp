@@ -3,9 +3,9 @@
 #include "lib/output/display_output.h"
 #include "lib/util/bytes.h"
 #include "libvisout/wall/gfxout_mgr.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/display_test.h"
 #include "tests/support/host.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/video/display_test.h"
 
 namespace mv {
 

@@ -4,7 +4,7 @@
 #include "libvisout/windows/video_win_mgr.h"
 #include "libvisout/windows/window_regions.h"
 #include "sw/sdi/visout_hardware.h"
-#include "tests/support/display_test.h"
+#include "tests/support/video/display_test.h"
 #include "zyk/clock.h"
 
 namespace mv {

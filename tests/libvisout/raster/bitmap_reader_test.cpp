@@ -3,8 +3,8 @@
 #include "fs/devfile/devfile.h"
 #include "lib/util/bytes.h"
 #include "tests/libvisout/raster/canvas.h"
-#include "tests/support/compact_flash_test.h"
 #include "tests/support/host.h"
+#include "tests/support/storage/compact_flash_test.h"
 
 namespace mv {
 namespace {

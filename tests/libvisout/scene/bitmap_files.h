@@ -1,7 +1,7 @@
 // Bitmap files of 24 bits, made by netpbm.
 #pragma once
 #include "tests/support/host.h"
-#include "tests/support/scene.h"
+#include "tests/support/video/scene.h"
 
 namespace mv {
 

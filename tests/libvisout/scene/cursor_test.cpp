@@ -1,7 +1,7 @@
 #include "fs/devfile/devfile.h"
 #include "tests/libvisout/scene/bitmap_files.h"
 #include "tests/libvisout/scene/small_display.h"
-#include "tests/support/compact_flash_test.h"
+#include "tests/support/storage/compact_flash_test.h"
 
 namespace mv {
 namespace {

@@ -2,8 +2,8 @@
 #pragma once
 #include <utility>
 
-#include "tests/support/printed_rect.h"
-#include "tests/support/scene.h"
+#include "tests/support/video/printed_rect.h"
+#include "tests/support/video/scene.h"
 
 namespace mv {
 

@@ -1,6 +1,6 @@
 #include "libvisout/src/bevel.h"
 
-#include "tests/support/drawing_test.h"
+#include "tests/support/video/drawing_test.h"
 
 namespace mv {
 namespace {

@@ -2,15 +2,15 @@
 #include <random>
 
 #include "bsp/board_support.h"
-#include "bsp/rtc.h"
+#include "bsp/time/rtc.h"
 #include "layout/resources/font_manager.h"
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "mpi/mpi.h"
 #include "sw/leddm/leddm.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "tests/support/controlled_card.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "tests/support/controlled_card.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 
 namespace mv {
 

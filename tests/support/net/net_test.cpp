@@ -4,7 +4,7 @@
 
 #include "net/mbuf.h"
 #include "net/netproc.h"
-#include "tests/support/card_flash.h"
+#include "tests/support/storage/card_flash.h"
 #include "zyk/clock.h"
 #include "zyk/kernel.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "tests/support/card_flash.h"
 #include "tests/support/started_card.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 

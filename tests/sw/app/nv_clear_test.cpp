@@ -1,10 +1,10 @@
 #include "sw/app/nv_clear.h"
 
 #include "bsp/board_support.h"
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "fs/settings/nvcfg.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 

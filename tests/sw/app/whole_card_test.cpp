@@ -5,11 +5,11 @@
 #include <ctime>
 #include <random>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/leddm/leddm.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "tests/support/controlled_card.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 #include "tools/start_player.h"
 
 namespace mv {

@@ -4,10 +4,10 @@
 #include "board/fpga/spartan.h"
 #include "bsp/board_support.h"
 #include "sw/leddm/panel_display.h"
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 #include "tests/support/controlled_card.h"
 #include "tests/support/hardware_test.h"
-#include "tests/support/shown_input.h"
+#include "tests/support/video/shown_input.h"
 #include "zyk/clock.h"
 
 namespace mv {

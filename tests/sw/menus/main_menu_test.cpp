@@ -1,8 +1,8 @@
 #include "layout/renderer.h"
 #include "lib/output/display_output.h"
 #include "libvisout/wall/display_wall_sys.h"
-#include "tests/support/scene.h"
 #include "tests/support/started_card.h"
+#include "tests/support/video/scene.h"
 #include "zyk/clock.h"
 
 namespace mv {

@@ -1,4 +1,4 @@
-#include "sw/menus/netcfg.h"
+#include "sw/netcfg.h"
 
 #include "board/chips/flash.h"
 #include "fs/settings/nvcfg.h"
@@ -6,9 +6,9 @@
 #include "net/ip/route.h"
 #include "net/net_config.h"
 #include "net/netutil.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
 #include "tests/support/net/net_test.h"
+#include "tests/support/storage/card_flash.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 

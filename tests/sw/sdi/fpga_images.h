@@ -3,8 +3,8 @@
 #include "fs/devfile/devfile.h"
 #include "fs/media/file_sys_handler.h"
 #include "fs/media/ioxpt.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/hardware_test.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 

@@ -1,4 +1,4 @@
-#include "sw/sdi/fpga_load.h"
+#include "sw/sdi/fpga/fpga_load.h"
 
 #include <algorithm>
 

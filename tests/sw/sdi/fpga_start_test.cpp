@@ -1,6 +1,6 @@
-#include "sw/sdi/fpga_start.h"
+#include "sw/sdi/fpga/fpga_start.h"
 
-#include "board/chips/pci_tree.h"
+#include "board/chips/pci/pci_tree.h"
 #include "board/fpga/fpga.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/sw/sdi/fpga_images.h"

@@ -1,4 +1,4 @@
-#include "sw/sdi/genlock.h"
+#include "sw/sdi/reference/genlock.h"
 
 #include "board/fpga/spartan.h"
 #include "tests/support/hardware_test.h"

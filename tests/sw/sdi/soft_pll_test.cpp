@@ -1,4 +1,4 @@
-#include "sw/sdi/soft_pll.h"
+#include "sw/sdi/reference/soft_pll.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "sw/fpga_reg_if.h"
 #include "tests/support/hardware_test.h"
 #include "zyk/clock.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace mv {
 

@@ -1,7 +1,7 @@
-#include "sw/sdi/tav_reference.h"
+#include "sw/sdi/reference/tav_reference.h"
 
-#include "sw/sdi/genlock.h"
-#include "sw/sdi/genlock_hooks.h"
+#include "sw/sdi/reference/genlock.h"
+#include "sw/sdi/reference/genlock_hooks.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

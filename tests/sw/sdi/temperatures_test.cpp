@@ -1,4 +1,4 @@
-#include "sw/sdi/temperatures.h"
+#include "sw/sdi/fpga/temperatures.h"
 
 #include "board/fpga/fpga.h"
 #include "tests/support/hardware_test.h"

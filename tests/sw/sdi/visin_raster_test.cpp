@@ -1,6 +1,6 @@
 // Input 20 is the third of the second bank: its registers begin at 0x10800.
 #include "board/fpga/fpga.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/tav_xcvr_reconfig.h"
 #include "sw/sdi/visin/raster.h"

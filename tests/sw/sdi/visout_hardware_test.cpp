@@ -1,6 +1,6 @@
 #include "sw/sdi/visout_hardware.h"
 
-#include "board/fpga/fpga_outputs.h"
+#include "board/fpga/outputs/fpga_outputs.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

@@ -8,8 +8,8 @@
 #include "sw/sources/scaler_pkt_handler.h"
 #include "sw/sources/stream_description.h"
 #include "sw/sources/vidcfg.h"
-#include "tests/support/card_flash.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/card_flash.h"
+#include "tests/support/storage/power.h"
 
 namespace mv {
 namespace {

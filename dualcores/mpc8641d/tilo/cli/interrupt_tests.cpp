@@ -1,9 +1,9 @@
 #include "dualcores/mpc8641d/tilo/cli/interrupt_tests.h"
 
-#include "bsp/uart.h"
+#include "bsp/serial/uart.h"
 #include "dualcores/mpc8641d/tilo/utils.h"
 #include "mpi/debug_tools.h"
-#include "zyk/extintr_pic.h"
+#include "zyk/interrupts/extintr_pic.h"
 
 namespace tilo {
 

@@ -3,7 +3,7 @@
 #include <regex>
 
 #include "tests/dualcores/mpc8641d/tilo/boot_files.h"
-#include "tests/support/power.h"
+#include "tests/support/storage/power.h"
 
 namespace tilo {
 

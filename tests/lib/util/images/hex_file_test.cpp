@@ -3,7 +3,7 @@
 #include "fs/devfile/devfile.h"
 #include "tests/support/card_test.h"
 #include "tests/support/host.h"
-#include "tests/support/memory_card.h"
+#include "tests/support/storage/memory_card.h"
 
 namespace mv {
 namespace {

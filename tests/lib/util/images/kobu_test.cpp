@@ -1,8 +1,8 @@
 #include "lib/util/images/kobu.h"
 
 #include "fs/flash/archive.h"
-#include "tests/support/card_flash.h"
 #include "tests/support/card_test.h"
+#include "tests/support/storage/card_flash.h"
 
 namespace mv {
 

@@ -2,7 +2,7 @@
 
 #include "tests/support/card_test.h"
 #include "zyk/kernel.h"
-#include "zyk/libc_glue.h"
+#include "zyk/libc/libc_glue.h"
 
 namespace mv {
 namespace {

@@ -6,7 +6,7 @@
 #include <functional>
 #include <string>
 
-#include "bsp/calendar.h"
+#include "bsp/time/calendar.h"
 #include "lib/util/bytes.h"
 
 namespace mv {

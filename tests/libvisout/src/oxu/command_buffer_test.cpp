@@ -2,7 +2,7 @@
 
 #include "libvisout/src/oxu/graphics_kernel.h"
 #include "libvisout/src/oxu/graphics_routines.h"
-#include "tests/support/drawing_test.h"
+#include "tests/support/video/drawing_test.h"
 
 namespace mv {
 namespace {

@@ -1,7 +1,7 @@
 // Lists of commands, recorded and played, against what they must draw.
 #include "libvisout/src/oxu/avatars.h"
 #include "libvisout/src/oxu/graphics_routines.h"
-#include "tests/support/drawing_test.h"
+#include "tests/support/video/drawing_test.h"
 
 namespace mv {
 namespace {

@@ -7,7 +7,7 @@
 
 #include "libvisout/src/oxu/graphics_kernel.h"
 #include "libvisout/src/text/characters.h"
-#include "tests/support/drawing_test.h"
+#include "tests/support/video/drawing_test.h"
 
 namespace mv {
 namespace {

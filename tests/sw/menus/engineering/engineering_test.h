@@ -2,7 +2,7 @@
 #pragma once
 #include <sstream>
 
-#include "bsp/serial_ports.h"
+#include "bsp/serial/serial_ports.h"
 #include "sw/menus/engineering/engineering_menu.h"
 #include "tests/support/controlled_card.h"
 

@@ -1,12 +1,12 @@
-#include "board/chips/ata_controller.h"
+#include "board/chips/pci/ata_controller.h"
 #include "board/chips/pluggable_modules.h"
 #include "board/fpga/fpga.h"
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "fs/flash/flash.h"
 #include "layout/layout_theme.h"
 #include "lib/output/output_capture.h"
+#include "sw/links/retimers.h"
 #include "sw/menus/engineering/actions.h"
-#include "sw/retimers.h"
 #include "tests/sw/menus/engineering/engineering_test.h"
 
 namespace mv {

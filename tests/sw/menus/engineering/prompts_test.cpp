@@ -1,7 +1,7 @@
 // Whatever is typed, and whatever the card lacks, it goes on running.
 #include <set>
 
-#include "board/fpga/input_signal.h"
+#include "board/fpga/inputs/input_signal.h"
 #include "sw/menus/engineering/actions.h"
 #include "tests/sw/menus/engineering/engineering_test.h"
 

@@ -1,0 +1,35 @@
+#include "tests/support/storage/power.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "tests/support/host.h"
+
+namespace mv {
+
+constexpr int FAILED = 0x40;
+
+PowerTest::PowerTest() { card.folder = new_folder(); }
+
+PowerTest::~PowerTest() { std::filesystem::remove_all(card.folder); }
+
+board::End PowerTest::start(Body body) {
+    fflush(nullptr);
+    const pid_t process = fork();
+    if (process == 0) {
+        alarm(60);
+        const int end = int(end_of(std::move(body)));
+        if (printed("panic[")) puts(lines().substr(0, 20'000).c_str());
+        fflush(nullptr);
+        _exit(end | (HasFailure() ? FAILED : 0));
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    if (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL) return KILLED;
+    EXPECT_TRUE(WIFEXITED(status) && !(WEXITSTATUS(status) & FAILED)) << "See the messages above.";
+    return board::End(WEXITSTATUS(status) & ~FAILED);
+}
+
+}  // namespace mv

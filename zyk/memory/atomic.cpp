@@ -1,0 +1,47 @@
+#include "zyk/memory/atomic.h"
+
+#include <assert.h>
+
+#include "board/door.h"
+#include "zyk/kmutex.h"
+#include "zyk/memory/pmem.h"
+
+namespace mv {
+
+struct granule {
+    granule* next;  // while it is free
+    u8 rest[32 - sizeof(granule*)];
+};
+
+static granule* free_granules;
+static kmutex_t granule_lock;
+
+void atomic_init() { mutex_init(&granule_lock); }
+
+static granule* page_of_granules() {
+    granule* g = to_pointer<granule>(pmem_alloc_page());
+    assert(g != NULL);
+    const u32 last = PAGE_BYTES / sizeof(granule) - 1;
+    for (u32 i = 0; i < last; ++i) g[i].next = &g[i + 1];
+    g[last].next = nullptr;
+    return g;
+}
+
+void* atomic_alloc_granule() {
+    mutex_lock(&granule_lock);
+    if (!free_granules) free_granules = page_of_granules();
+    granule* g = free_granules;
+    free_granules = g->next;
+    mutex_unlock(&granule_lock);
+    *g = {};
+    return g;
+}
+
+void atomic_free_granule(void* g) {
+    mutex_guard guard(&granule_lock);
+    granule* freed = static_cast<granule*>(g);
+    freed->next = free_granules;
+    free_granules = freed;
+}
+
+}  // namespace mv
