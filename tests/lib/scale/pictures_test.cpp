@@ -216,10 +216,11 @@ TEST_F(Pictures, AStreamAboveOneBudgetGoesRoundTheScalers) {
 
         u64 shown = 0;
         sleep_ms(12);  // the rest of this frame
+        const u64 start = uptime_us();
         for (u32 frame = 0; frame < 20; ++frame) {
             video_input(20).getPageMgr().outputEvent(false);
-            uc_scaler_assign(240);  // 783,333 pixels a frame
-            sleep_us(16'683);
+            uc_scaler_assign(240);                                 // 783,333 pixels a frame
+            sleep_us(start + (frame + 1) * 16'683 - uptime_us());  // longer frames would drop a picture
             EXPECT_EQ(uc_scaler_get_lsid_dp(lsid), 2u);
             EXPECT_EQ(uc_scaler_get_lsid_scaler_mask(lsid), frame < 2 ? 1 + 2 * frame : 7);
             const u32 page = uc_scaler_lsid_current_entry(lsid);
