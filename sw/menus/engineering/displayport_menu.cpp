@@ -14,7 +14,7 @@ static void upgrade(TAVDP& dp) {
 
 static void train(TAVDP& dp) { puts(dp.train_link() == LINK_TRAINED ? "Link trained" : "Link not trained"); }
 
-static void switch_video(TAVDP& dp) { dp.disable_video(menu_prompt_yes_no("Disable video")); }
+static void switch_video(TAVDP& dp) { dp.disable_video(menu_prompt_yes_no("Disable?")); }
 
 static void map_audio(TAVDP& dp) {
     constexpr u32 DP_CHANNELS = 8, AUDIO_CHANNELS = 16;

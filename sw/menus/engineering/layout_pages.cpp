@@ -149,7 +149,7 @@ s32 driver_state_prompt() { return driver_state_dump(prompt_driver()); }
 
 s32 driver_object_prompt() {
     const u32 type = prompt_driver();
-    return driver_state_dump(type) < 0 ? -1 : driver_object_dump(type, menu_prompt_uint("Object number > "));
+    return check_driver(type) < 0 ? -1 : driver_object_dump(type, menu_prompt_uint("Object number > "));
 }
 
 }  // namespace mv

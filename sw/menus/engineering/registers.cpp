@@ -20,12 +20,13 @@ constexpr u32 PROJECT_REGISTERS = 128;  // that are listed
 static constexpr char NO_DEVICE[] = "Device not available", NO_INDEX[] = "Index not available",
                       NO_REGISTER[] = "Register not available";
 
-static bool device_exists(u32 device) { return device == SPARTAN_DEVICE || device < cardinfo_num_banks(); }
+static bool bank_exists(u32 bank) { return fpga_has({bank, 0}); }  // none does in safe mode
+static bool device_exists(u32 device) { return device == SPARTAN_DEVICE || bank_exists(device); }
 
 static s32 check_register(u32 device, u32 index) {
     if (!device_exists(device)) return menu_refuse(NO_DEVICE);
-    return index < (device == SPARTAN_DEVICE ? SPARTAN_WORDS : WINDOW_REGISTERS) ? 0
-                                                                                 : menu_refuse(NO_REGISTER);
+    const bool exists = device == SPARTAN_DEVICE ? index < SPARTAN_WORDS : fpga_has({device, index});
+    return exists ? 0 : menu_refuse(NO_REGISTER);
 }
 
 s32 hardware_register_write(u32 device, u32 index, u64 value) {
@@ -48,7 +49,7 @@ static s32 register_show(u32 device, u32 index) {
 }
 
 s32 project_registers_dump(u32 bank) {
-    if (bank >= cardinfo_num_banks()) return menu_refuse(NO_DEVICE);
+    if (!bank_exists(bank)) return menu_refuse(NO_DEVICE);
     for (u32 r = 0; r < PROJECT_REGISTERS; ++r) {
         kprintf("%02d ", r);
         register_show(bank, r);

@@ -18,6 +18,9 @@ class EngineeringTest : public ControlledCard {
         return answers;
     }
 
+    template <auto action>  // that no menu lists
+    static constexpr MenuItem entry_for = {"", MenuItem::ACTION, mv::run<action>};
+
     // What the entry prints. Answers that it doesn't ask for are left over; it must not ask for more.
     static std::string use(const MenuItem& entry, const Answers& answers) {
         constexpr char END = '\1';  // which no prompt takes for a character

@@ -4,9 +4,18 @@
 #include "board/fpga/inputs/input_signal.h"
 #include "fs/flash/flash.h"
 #include "layout/layout_theme.h"
+#include "layout/objects/video/video_display.h"
+#include "lib/output/display_output.h"
+#include "lib/output/ip/tav_udpip_encap.h"
 #include "lib/output/output_capture.h"
+#include "libvisin/pages/vid_pg_mgr.h"
+#include "libvisin/video_input.h"
+#include "mpi/sample_shm.h"
+#include "sw/app/output_vertical_isr.h"
 #include "sw/links/retimers.h"
 #include "sw/menus/engineering/actions.h"
+#include "sw/sdi/input_table.h"
+#include "tests/support/hardware_test.h"
 #include "tests/sw/menus/engineering/engineering_test.h"
 
 namespace mv {
@@ -18,8 +27,7 @@ class PagesTest : public EngineeringTest {
   protected:
     template <auto action>
     static std::string spare(const std::string& keys = "") {
-        static constexpr MenuItem entry = {"", MenuItem::ACTION, mv::run<action>};
-        return use(entry, split(keys));
+        return use(entry_for<action>, split(keys));
     }
     std::string image() const { return path("compactflash"); }
 };
@@ -69,7 +77,6 @@ TEST_F(PagesTest, CountersAreShownWhole) {
              "\tTX Stream 1\t= 800\n\n\tRX Stream 5\t= 34359738368\nData Port 8A\n"},
             {"11/", "Data Port 9A\n\tTotal Rx "},
             {"6/", "\nInput 20 : CRC Errors = 9\n"},
-            {"35/", "Field Ratio = 0.00%\n"},
         });
     });
 }
@@ -87,7 +94,8 @@ TEST_F(PagesTest, TablesShowWhatIsOnTheWall) {
             {"14/1/", "pos/size: 648,388,560,316 "},
             {"18/2/1/", "\nVideo 3 Input 3 [72 388 560 316]\n  Label 301 Name "},
             {"18/3/1/3/", "\nsource:       2\n"},
-            {"18/5/7/2/", " | 301\n"},
+            {"18/4/7/", "\n     2 | 301\n"},
+            {"18/5/7/2/", "> 7\nObject number > 2\nobject:     301\n"},
             {"38/", "*************************\n* INPUT NAMES           *\n*************************\n"},
             {"38/", "Studio"},
             {"37/2/", "\n  3    20000  44000  22000  42000\n"},
@@ -100,6 +108,71 @@ TEST_F(PagesTest, TablesShowWhatIsOnTheWall) {
             {"36/1/1/3/", "Configuring Out 1 for VESA sel = 3\n"},
         });
         EXPECT_EQ(wall(1).height, 1024u);
+    });
+}
+
+TEST_F(PagesTest, FullScalerPageEndsWithTheLastScalerOfTheCard) {
+    card.product = 10;
+    start([] {
+        board::input_signal_set("all off");
+        const std::string text = page("8//");
+        expect_in(text, "----------------------  In Scaler 15 ----------------------\nConfiguration:\n");
+        EXPECT_TRUE(text.substr(text.rfind(" Out Scaler")).starts_with(" Out Scaler  5 -"));
+        EXPECT_TRUE(text.substr(text.rfind("-   Pipeline")).starts_with("-   Pipeline  8 "));
+        EXPECT_EQ(text.find("ERROR"), std::string::npos);
+    });
+}
+
+TEST_F(PagesTest, FieldRatioKeepsTheZeroOfItsHundredths) {
+    card.product = 10;
+    start([] {
+        constexpr u32 INTERLACED = 8;
+        board::input_signal_set("all off");
+        display_output_set_standard(0, INTERLACED);
+        wall();
+        page("35/");                                                                   // counts anew
+        while (oisr_field_share() != 5102 && oisr_field_share() != 4905) sleep_ms(5);  // 25 of 49, 26 of 53
+        const std::string ratio = oisr_field_share() == 5102 ? "51.02" : "49.05";
+        EXPECT_EQ(page("35/"), "Interlaced  = 1\nField Ratio = " + ratio + "%\nField Error Count = 0\n");
+    });
+}
+
+TEST_F(PagesTest, FrameSyncCountsStandUnderTheirHeadings) {
+    card.product = 10;
+    start([] {
+        board::input_signal_set("all off\n1 on 1080p59.94");
+        sleep_ms(3000);
+        page("37/3/");
+        visin::VidPgMgr& pages = visin_input_table()->get(0)->getPageMgr();
+        pages.enableHold(false);
+        pages.enableSafeAdjust(true);
+        pages.setOffsets(0, 2000 + 16'683, 0);  // the page that it reads is now a frame too young to be safe
+        sleep_ms(1000);
+        expect_pages({{"37/1/", "  SRC Repeat Drop   SRpt   SDrop  "},
+                      {"37/1/", "\n  0        0      0      1      0  "}});
+    });
+}
+
+TEST_F(PagesTest, InputTestsReachTheInputThatWasAskedFor) {
+    card.product = 10;
+    start([] {
+        board::input_signal_set("all off\n2 on\n3 on coded=2:28");  // which is the firmware's type 12
+        page("29/1/1/");
+        sleep_ms(3000);
+        expect_pages({{"28/2/", " Non PCM Present \t Type 12 \n"}, {"28/1/", " Non PCM Absent \n"}});
+        EXPECT_EQ(talk({"alarms", "macroblocking"}), "input 2, table 509, index 44: macroblocking\n");
+    });
+}
+
+TEST_F(PagesTest, DisplayPortTestsReachTheOutputThatWasAskedFor) {
+    start([] {
+        const auto idle = [](u32 bank) { return board::fpga_modules(bank).written(0x30 << 16) & 7; };
+        board::input_signal_set("all off");
+        expect_pages({{"30/6/2/y/", "Disable? (y/n)? > "}, {"30/3/2/", "Link Training [1] successful\n"}});
+        EXPECT_EQ(idle(0), 0u);
+        EXPECT_EQ(idle(1), 7u);
+        page("30/6/2/n/");
+        EXPECT_EQ(idle(1), 0u);
     });
 }
 
@@ -203,6 +276,59 @@ TEST_F(PagesTest, ActionsWithoutAnEntry) {
         EXPECT_EQ(fpga_registers(0).written(0x8042) & 3, 2u);
         expect_in(spare<j2k_output_stream_dump>(), "Output 3\n\nError reading J2K video information.\n");
         expect_in(use(*debugging_output_menu.children[2]->children[0], {"net fs"}), "\nadd |net fs|\n");
+
+        spare<rtp_enable_prompt>("y/");
+        for (u32 channel : {0, 1, 2}) EXPECT_EQ(TAVUDPIPEncap::get(0)->rtp_enabled(channel), channel < 2);
+        expect_in(spare<window_commands_dump>(), "Window Commands\nPA Command List (");
+        EXPECT_EQ(spare<theme_files_dump>(),
+                  "Not implemented.\nNot implemented.\nNot implemented.\nNot implemented.\n");
+        debug_labels_show();
+        EXPECT_TRUE(VideoDisplay::showDebugLabels);
+    });
+}
+
+TEST_F(PagesTest, CtleIsSwitchedOnEveryChannelThatReceives) {
+    card.product = 10;
+    start([] {
+        const auto adapts = [](u32 retimer, u32 channel) {
+            const PollingPause pause;
+            retimer_table().selectChannel(retimer, channel);
+            return retimer_table().read(retimer, 0x31) == 0x40;
+        };
+        for (const bool on : {true, false}) {
+            spare<retimer_ctle_prompt>(on ? "y/" : "n/");
+            for (u32 channel = 0; channel < DS100DF410Dev::CHANNELS; ++channel) {
+                EXPECT_FALSE(adapts(0, channel));
+                EXPECT_EQ(adapts(1, channel), on);
+            }
+        }
+    });
+}
+
+TEST_F(PagesTest, GreetingReachesTheOtherCore) {
+    card.dip = 9;  // safe mode leaves the sample channel's number free
+    start([] {
+        sample_shm_init();
+        ASSERT_EQ(peer().ask(1, "echo"), "echo");
+        shm_test();
+        EXPECT_EQ(peer().receive(1), std::string("test share memory: hello world\n") + '\0');
+    });
+}
+
+using TestPattern = HardwareTest;
+
+TEST_F(TestPattern, IsWrittenLineByLine) {
+    run_ready([] {
+        static u32 pairs, lines;
+        board::on_register_write = [](const board::RuleRegisters& bank, uint32_t index, uint64_t value) {
+            if (&bank != &fpga_registers(0)) return;
+            pairs += index == 8;
+            if (index == 9 && value == lines * 64 && pairs == (lines + 1) * 960) ++lines;
+        };
+        const u64 begun = uptime_us();
+        fill_test_pattern();
+        EXPECT_EQ(lines, 1080u);
+        EXPECT_GE(uptime_us() - begun, 108'000'000u);
     });
 }
 

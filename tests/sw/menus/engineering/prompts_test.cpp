@@ -62,6 +62,16 @@ TEST_P(PromptsTest, TakeEmptyLinesLettersAndLargeNumbers) {
             tried.insert(&entry);
         }
         open_all(engineering_menu, tried);
+
+        constexpr auto subscribe = [] { return ip_subscribe_write(true); };
+        const std::pair<const MenuItem&, const char*> without_entry[] = {
+            {entry_for<frzblk_test>, "0/2/1/1/1/"},    {entry_for<audio_presence_test>, "0/"},
+            {entry_for<audio_silence_test>, "0/"},     {entry_for<flash_peek>, "0/1/"},
+            {entry_for<subscribe>, "10.0.0.1/1/1/y/"}, {entry_for<retimer_write_prompt>, "1/7b/0/"},
+            {entry_for<retimer_read_prompt>, "1/7b/"}, {entry_for<retimer_dump_prompt>, "1/4/"},
+            {entry_for<window_z_prompt>, "0/0/"},
+        };
+        for (const auto& [entry, way] : without_entry) try_odd_answers(entry, split(way));
         EXPECT_GT(wall().width, 0u);
     });
 }
@@ -71,7 +81,9 @@ TEST_F(PromptsTest, SafeModeRefusesWhatItHasNotStarted) {
     card.dip = 9;
     start([] {
         open_all(engineering_menu);
-        expect_pages({{"8/", "Not available in safe mode\n"}, {"1//", "Version: 1.0.0"}});
+        expect_pages({{"8/", "Not available in safe mode\n"},
+                      {"2/0/", "0\nDevice not available\n"},
+                      {"1//", "Version: 1.0.0"}});
     });
 }
 
