@@ -5,7 +5,8 @@
 #include "board/chips/pci/ata_controller.h"
 #include "layout/object_registry.h"
 #include "layout/objects/object_types.h"
-#include "layout/renderer.h"
+#include "libvisout/windows/video_win_mgr.h"
+#include "board/fpga/outputs/dp_sink.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "sw/sources/source_manager.h"
 #include "tests/support/host.h"
@@ -47,19 +48,32 @@ class SoakJudges : public StartedCard {
     }
 };
 
+// Input 31 on output 2, without an object, and in a window that is too large for its stream.
+void show_stray_video() {
+    int error;
+    const u32 lsid = SourceManager::allocateStream(1, 30, 64, 36, {0, 0, 10'000, 10'000}, {0, 0, 64, 36}, false, &error);
+    VideoWinMgr& windows = getVideoWinMgr();
+    const s32 window = windows.allocWindow();
+    windows.setTargetDisplay(window, 1);
+    windows.setStreamId(window, AsidMgr::instance().acquire(lsid), 0);
+    windows.posWindow(window, 200, 100);
+    windows.sizeWindow(window, 96, 72);
+    windows.setWindowZOrder(window, 1);
+    windows.setWindowVisible(window, true);
+}
+
 TEST_F(SoakJudges, SeeWhatIsLostOrShownWrong) {
     const auto harm = [&] {
         while (!report->rounds) sleep_ms(10);
-        int error;
-        pmem_alloc(64 << 20, PAGE_BYTES);
-        AsidMgr::instance().acquire(
-            SourceManager::allocateStream(0, 30, 64, 36, {0, 0, 9, 9}, {0, 0, 64, 36}, false, &error));
+        show_stray_video();
+        pmem_alloc_page();
         ObjectRegistry::allocFromPool(OBJECT_LABEL);
-        setTestOverlay(true);
+        board::dp_sink(3).plug(false);
         board::compact_flash_socket().pull();
     };
-    expect_findings(harm, {"free page memory", "streams: 1 and not 0", "areas: 1 and not 0",
-                           "objects of type label: 1 and not 0", "output 1 differs", "not mounted"});
+    expect_findings(harm, {"input 31 at 200", "without a window", "with magenta", "output 2 differs", "free page memory",
+                           "streams: 1 and not 0", "areas: 1 and not 0", "video windows: 1 and not 0",
+                           "objects of type label: 1 and not 0", "cables with a picture: 3", "not mounted"});
 }
 
 TEST_F(SoakJudges, SeeThreadsThatWaitForEachOther) {

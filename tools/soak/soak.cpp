@@ -131,8 +131,6 @@ void Soak::conduct() {
         plan_round(clock_now + length);
         SideBySide::pause(length);
         while (_working) SideBySide::pause_ms(100);
-        SideBySide::pause_ms(2000);
-        find(check_video());
         judge(fresh);
     }
     _over = true;
@@ -218,12 +216,15 @@ bool keeps_a_file(Peer& peer) try {
 }
 
 void Soak::judge(const State& fresh) {
+    SideBySide::pause_ms(2000);  // a new raster takes its time
+    Findings findings = check_video();
+
     _shop->put_back();
     show_first_walls();
     SideBySide::pause_ms(SETTLING_MS);
     Census with_walls = take_census();
     with_walls.erase("free page memory");
-    Findings findings = compare_walls(fresh.walls, _folder);
+    for (const std::string& line : compare_walls(fresh.walls, _folder)) findings.push_back(line);
     for (const std::string& line : compare(fresh.with_walls, with_walls))
         findings.push_back("walls up, " + line);
     for (const std::string& line : compare(fresh.bare, bare_census()))
