@@ -22,7 +22,7 @@ struct Workshop {
     Peer& peer;
     const std::string folder;
     uint64_t round_end = 0;  // by the card's clock
-    std::string screen;      // what the console has printed since a line was last typed
+    std::string screen;      // what the menus have printed since a line was last typed
 
     std::vector<std::string> fonts, pictures, digests;  // to be loaded; some of the files are damaged
     std::map<std::string, std::string> first_files;     // by slot; a slot without one was empty

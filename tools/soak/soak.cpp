@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <cstring>
+
 #include "board/chips/duart.h"
 #include "board/chips/rtc.h"
 #include "board/processor/cpu.h"
@@ -248,10 +250,9 @@ void Soak::print(char c) {
     report.fingerprint = (report.fingerprint ^ uint8_t(c) ^ clock_now << 8) * 0x100000001B3;
     if (_options.verbose && c == '\r') std::printf("    [%s]\n", time().c_str());
     if (_options.verbose && c != '\r' && c != '\n') std::putchar(c);
-    if (_shop) _shop->screen += c;
+    if (_shop && !std::strncmp(mv::kthread_name(mv::kthread_self()), "cfg_client", 16)) _shop->screen += c;
     report.console += c;
-    for (std::string* text : {&report.console, _shop ? &_shop->screen : &report.console})
-        if (text->size() > 2 * KEPT) text->erase(0, KEPT);
+    if (report.console.size() > 2 * KEPT) report.console.erase(0, KEPT);
 }
 
 void Soak::find(const Findings& findings, const std::string& where) {
