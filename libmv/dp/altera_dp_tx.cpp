@@ -268,10 +268,20 @@ void AlteraDPTx::change_standard() {
     send(VIDEO);
 }
 
+enum : u32 { NO_EVENT, PLUG_EVENT, PULSE, EVENT = 3, PLUGGED = 4 };
+
+u32 AlteraDPTx::read_status() {
+    const u32 status = reg_read(STATUS);
+    if ((status & EVENT) == PLUG_EVENT) _plug_event = true;
+    return status;
+}
+
 link_status_t AlteraDPTx::poll() {
-    enum : u32 { NO_EVENT, PLUG_EVENT, PULSE, EVENT = 3, PLUGGED = 4 };
-    const u32 status = reg_read(STATUS), event = status & EVENT;
-    if (event == PLUG_EVENT) return status & PLUGGED ? retrain() : handle_unplug();
+    const u32 status = read_status(), event = status & EVENT;
+    if (_plug_event) {
+        _plug_event = false;
+        return status & PLUGGED ? retrain() : handle_unplug();
+    }
     if (event != NO_EVENT) return event == PULSE ? LINK_INTERRUPT : LINK_QUIET;
     if (std_change_enabled && requested_std != current_std) {
         change_standard();

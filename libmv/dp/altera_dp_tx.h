@@ -97,9 +97,11 @@ class AlteraDPTx {
     bool apply_drive();
     bool wait_for_drive();
     void change_standard();
+    u32 read_status();  // the register tells an event once, so a plug is kept for `poll`
 
     void print_capability(u32 address);
 
+    bool _plug_event = false;
     bool _training = false;
     pattern training_pattern = VIDEO;
     u8 pre_emphasis[LANES] = {}, voltage_swing[LANES] = {};

@@ -223,7 +223,8 @@ class DpcdReader {
 void AlteraDPTx::dump_registers() {
     u32 last = ~0u, word = 0;
     for (const row& r : TRANSMITTER) {
-        if (r.address != last) word = reg_read(last = r.address);
+        if (r.address != last) word = r.address == STATUS ? read_status() : reg_read(r.address);
+        last = r.address;
         print(r.text, r, word);
     }
     DpcdReader(*this).dump(SINK);

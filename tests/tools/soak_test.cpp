@@ -3,11 +3,11 @@
 #include <filesystem>
 
 #include "board/chips/pci/ata_controller.h"
+#include "board/fpga/outputs/dp_sink.h"
 #include "layout/object_registry.h"
 #include "layout/objects/object_types.h"
-#include "libvisout/windows/video_win_mgr.h"
-#include "board/fpga/outputs/dp_sink.h"
 #include "libvisout/areas/asid_mgr.h"
+#include "libvisout/windows/video_win_mgr.h"
 #include "sw/sources/source_manager.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
@@ -51,7 +51,8 @@ class SoakJudges : public StartedCard {
 // Input 31 on output 2, without an object, and in a window that is too large for its stream.
 void show_stray_video() {
     int error;
-    const u32 lsid = SourceManager::allocateStream(1, 30, 64, 36, {0, 0, 10'000, 10'000}, {0, 0, 64, 36}, false, &error);
+    const u32 lsid =
+        SourceManager::allocateStream(1, 30, 64, 36, {0, 0, 10'000, 10'000}, {0, 0, 64, 36}, false, &error);
     VideoWinMgr& windows = getVideoWinMgr();
     const s32 window = windows.allocWindow();
     windows.setTargetDisplay(window, 1);
@@ -71,9 +72,10 @@ TEST_F(SoakJudges, SeeWhatIsLostOrShownWrong) {
         board::dp_sink(3).plug(false);
         board::compact_flash_socket().pull();
     };
-    expect_findings(harm, {"input 31 at 200", "without a window", "with magenta", "output 2 differs", "free page memory",
-                           "streams: 1 and not 0", "areas: 1 and not 0", "video windows: 1 and not 0",
-                           "objects of type label: 1 and not 0", "cables with a picture: 3", "not mounted"});
+    expect_findings(
+        harm, {"input 31 at 200", "without a window", "with magenta", "output 2 differs", "free page memory",
+               "streams: 1 and not 0", "areas: 1 and not 0", "video windows: 1 and not 0",
+               "objects of type label: 1 and not 0", "cables with a picture: 3", "not mounted"});
 }
 
 TEST_F(SoakJudges, SeeThreadsThatWaitForEachOther) {

@@ -29,6 +29,17 @@ TEST_F(Link, ComesBackAfterAPulledCableAndALostLock) {
     });
 }
 
+TEST_F(Link, ComesBackWhenTheConsoleHasSeenThePlugFirst) {
+    run_linked([] {
+        dp_sink(2).plug(false);
+        sleep_ms(150);
+        dp_sink(2).plug(true);
+        dp(2).show_link_info();
+        sleep_ms(150);
+        EXPECT_TRUE(dp_sink(2).gets_video());
+    });
+}
+
 TEST_F(Link, TrainsToTheSinksLimits) {
     static const struct {
         u8 rate, lanes, wanted_levels;
