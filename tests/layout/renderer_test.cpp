@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <random>
-#include <regex>
 
 #include "layout/layout_theme.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "tests/libvisout/scene/logged_node.h"
 #include "tests/support/started_card.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -157,7 +157,7 @@ TEST_F(Renderer, ServesTheMenus) {
         clear_console();
         LayoutMgr::setShowFps(true);
         sleep_ms(4200);
-        EXPECT_TRUE(std::regex_match(lines(), std::regex(R"((FPS: \+(4[6-9]|50)\.\d\d\n){2,3})"))) << lines();
+        EXPECT_TRUE(tools::matches(lines(), R"((FPS: \+(4[6-9]|50)\.\d\d\n){2,3})")) << lines();
     });
 }
 

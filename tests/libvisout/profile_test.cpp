@@ -1,8 +1,7 @@
 #include "libvisout/profile.h"
 
-#include <regex>
-
 #include "tests/support/card_test.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -28,7 +27,7 @@ TEST_F(ProfileTest, RelatesSamplesToTheirFrame) {
     };
     auto expect = [](const char* lines) {
         const std::string text = shown(ProfileSample::output);
-        EXPECT_TRUE(std::regex_search(text, std::regex(lines))) << text;
+        EXPECT_FALSE(tools::found(text, lines).empty()) << text;
     };
     run([&] {
         frame(10);

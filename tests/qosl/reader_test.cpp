@@ -1,9 +1,9 @@
-#include <regex>
 
 #include "lib/util/number.h"
 #include "tests/qosl/call_log.h"
 #include "tests/support/card_test.h"
 #include "tests/support/random_texts.h"
+#include "tools/patterns.h"
 
 namespace mv {
 namespace {
@@ -65,10 +65,9 @@ TEST_F(QoslReader, SaysWhereAndWhatIsWrong) {
         for (const auto& c : CASES) {
             clear_console();
             EXPECT_EQ(log.of(c.text), c.calls) << c.text;
-            std::string errors = std::regex_replace(lines(), std::regex("Parser halting.\n"), "halt ");
-            errors = std::regex_replace(
-                errors, std::regex("Line (\\d+): Syntax error \\(([^]*?)\\) expecting '(.*?)' \n"),
-                "$1:$2:$3 ");
+            std::string errors = tools::replaced(lines(), "Parser halting.\n", "halt ");
+            errors = tools::replaced(errors, "Line (\\d+): Syntax error \\(([^]*?)\\) expecting '(.*?)' \n",
+                                     "$1:$2:$3 ");
             EXPECT_EQ(errors, c.errors) << c.text;
         }
     });

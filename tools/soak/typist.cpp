@@ -1,10 +1,10 @@
 // Somebody at the console who reads the menus as they come, opens what is harmless and answers at random.
-#include <regex>
 #include <sstream>
 
 #include "board/chips/duart.h"
 #include "bsp/serial/serial_ports.h"
 #include "sw/menus/menu.h"
+#include "tools/patterns.h"
 #include "tools/side_by_side.h"
 #include "tools/soak/operators.h"
 
@@ -12,11 +12,11 @@ namespace tools {
 namespace {
 
 // The labels of harmless items. Others write registers, remove files, reset, or change the walls for good.
-const std::regex HARMLESS(
+constexpr const char* HARMLESS =
     "(Dump|Show|show|Print|Profile|Check|Display|Set UMD|Set Re|Set one|Frame Sync|Under "
     "Monitor)(?!.*labels).*|"
     ".* (Debug|Theme)|Engineering/Debug|Network Configuration|Compact Flash Menu|GPIO System|Test Font|"
-    "Video Input CRC|Retimer Status|DisplayPort TX Testing|global time value|Summary Dump");
+    "Video Input CRC|Retimer Status|DisplayPort TX Testing|global time value|Summary Dump";
 
 bool shows_menu(const Workshop& w) { return w.screen.find("(X) Exit") != w.screen.npos; }
 
@@ -55,8 +55,7 @@ std::vector<std::string> harmless_items(const std::string& screen) {
         unsigned number;
         int label = 0;
         std::sscanf(line.c_str(), " (%u) %n", &number, &label);
-        if (label && std::regex_match(line.substr(label, 80), HARMLESS))
-            numbers.push_back(std::to_string(number));
+        if (label && matches(line.substr(label, 80), HARMLESS)) numbers.push_back(std::to_string(number));
     }
     return numbers;
 }

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <regex>
 #include <tuple>
 
 #include "lib/util/metadata/metadata_text.h"
 #include "libvisin/standards/input_standard.h"
 #include "sw/standards/video_standard.h"
+#include "tools/patterns.h"
 
 namespace mv {
 namespace {
@@ -102,8 +102,8 @@ TEST(VideoStandards, AreFoundByTheirTiming) {
 // Three tables tell the rate of a format: its name, its video standard and the label of its status code.
 TEST(InputStandards, AgreeWithTheirRastersAndLabels) {
     const auto rate_in = [](const std::string& text) {
-        std::smatch found;
-        return std::regex_search(text, found, std::regex("/([0-9.]+)")) ? std::stod(found[1]) : 0.0;
+        const auto rates = tools::found(text, "/([0-9.]+)", 1);
+        return rates.empty() ? 0.0 : std::stod(rates[0]);
     };
     ASSERT_EQ(inputStdCount(), 85u);
     for (u32 n = 2; n < inputStdCount(); ++n) {

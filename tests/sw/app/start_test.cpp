@@ -2,12 +2,12 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 
 #include "fs/settings/nvcfg.h"
 #include "sw/app/init_main.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
+#include "tools/patterns.h"
 
 namespace mv {
 
@@ -29,7 +29,7 @@ static std::string masked(std::string text) {
     } masks[] = {{R"(\b(0x[0-9a-f]{5,8}|[0-9a-f]{8})\b)", "########"},
                  {R"([ \d]\d:\d\d:\d\d\.\d{6})", "hh:mm:ss.uuuuuu"},
                  {R"(20\d\d-\d\d-\d\d \d\d:\d\d:\d\d)", "yyyy-mm-dd hh:mm:ss"}};
-    for (const auto& m : masks) text = std::regex_replace(text, std::regex(m.what), m.mask);
+    for (const auto& m : masks) text = tools::replaced(text, m.what, m.mask);
     return text;
 }
 

@@ -1,7 +1,5 @@
 #include "sw/menus/hardware_test_menu.h"
 
-#include <regex>
-
 #include "board/chips/i2c_slaves.h"
 #include "board/fpga/fpga.h"
 #include "board/fpga/spartan.h"
@@ -11,6 +9,7 @@
 #include "tests/support/serial_test.h"
 #include "tests/support/started_card.h"
 #include "tests/support/threads.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -62,11 +61,10 @@ class HardwareMenu : public HardwareTest {
     // What it writes to the retimers: "32: ff=7 2d=14" are registers of the one at address 32.
     static std::string retimer_writes(u32 entry, const std::string& keys) {
         const std::string all = writes([&] { choose(entry, keys); });
-        const std::regex command("S:40=(0x[0-9a-f]*3[02])\\b");
         std::ostringstream text;
         u32 last = 0;
-        for (std::sregex_iterator at(all.begin(), all.end(), command), end; at != end; ++at) {
-            const u32 word = u32(std::stoul((*at)[1], nullptr, 0)), device = word & 0xFF;
+        for (const std::string& command : tools::found(all, "S:40=(0x[0-9a-f]*3[02])\\b", 1)) {
+            const u32 word = u32(std::stoul(command, nullptr, 0)), device = word & 0xFF;
             if (device != std::exchange(last, device)) text << std::hex << device << ':';
             text << ' ' << (word >> 8 & 0xFF) << '=' << (word >> 16);
         }
@@ -159,8 +157,7 @@ TEST_F(HardwareMenu, SearchesAReferenceForAMinute) {  // every sixth look tries 
         const u64 start = uptime_ms();
         const std::string all = writes([] { choose(30, ""); });
         EXPECT_NEAR(double(uptime_ms() - start), 61'000, 1000);
-        const std::regex selection("S:16=");
-        EXPECT_EQ(std::distance(std::sregex_iterator(all.begin(), all.end(), selection), {}), 3600 / 6);
+        EXPECT_EQ(tools::found(all, "S:16=").size(), 3600u / 6);
     });
 }
 

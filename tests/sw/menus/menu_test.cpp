@@ -1,9 +1,8 @@
 #include "sw/menus/menu.h"
 
-#include <regex>
-
 #include "tests/support/serial_test.h"
 #include "tests/support/threads.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 
@@ -65,9 +64,7 @@ TEST_F(MenuTest, LeadToTheirItemsAndBack) {
         for (const auto& c : cases) {
             const std::string text = answer(c.keys);
             std::string runs;
-            static const std::regex steps("<\\w+>|Invalid entry!!");
-            for (std::sregex_iterator i(text.begin(), text.end(), steps), end; i != end; ++i)
-                runs += i->str();
+            for (const std::string& step : tools::found(text, "<\\w+>|Invalid entry!!")) runs += step;
             EXPECT_EQ(runs, c.runs) << text;
         }
     });

@@ -1,10 +1,9 @@
 #include "sw/sdi/tav_hardware.h"
 
-#include <regex>
-
 #include "board/fpga/fpga.h"
 #include "sw/fpga_reg_if.h"
 #include "tests/support/hardware_test.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 #include "zyk/interrupts/extintr_pic.h"
 
@@ -14,7 +13,7 @@ class OutputRegisters : public HardwareTest {
   protected:
     // Without the words of the transceivers' controllers.
     static std::string bank_writes(const Body& call) {
-        return std::regex_replace(writes(call), std::regex(".:(29|30|48|50|51|52)=\\w+ ?"), "");
+        return tools::replaced(writes(call), ".:(29|30|48|50|51|52)=\\w+ ?", "");
     }
 };
 

@@ -1,10 +1,9 @@
 #include "sw/sdi/tav_xcvr_reconfig.h"
 
-#include <regex>
-
 #include "board/fpga/fpga.h"
 #include "sw/cardinfo.h"
 #include "tests/support/hardware_test.h"
+#include "tools/patterns.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -21,7 +20,7 @@ class Transceivers : public HardwareTest {
     // The words of the controllers that a call writes: "1:8=2 1:0x10008=5" are word 8 of the first and of the
     // second one in bank 1.
     static std::string words(const Body& call) {
-        const std::string port = std::regex_replace(writes(call), std::regex("[01]:(29|30)=\\S* ?"), "");
+        const std::string port = tools::replaced(writes(call), "[01]:(29|30)=\\S* ?", "");
         return port.substr(0, port.find_last_not_of(' ') + 1);
     }
 };

@@ -1,9 +1,9 @@
 // The whole program that ./run starts.
 #include <filesystem>
-#include <regex>
 
 #include "tests/dualcores/mpc8641d/tilo/boot_files.h"
 #include "tests/support/storage/power.h"
+#include "tools/patterns.h"
 
 namespace tilo {
 
@@ -15,7 +15,7 @@ class LoaderProgram : public PowerTest {
     void expect_stored(const std::string& name, const std::string& text) {
         const std::string stored = source_path("tests/dualcores/mpc8641d/tilo/" + name),
                           shown = std::filesystem::absolute(name);
-        std::ofstream(shown) << std::regex_replace(text, std::regex("\b"), "<");
+        std::ofstream(shown) << tools::replaced(text, "\b", "<");
         EXPECT_EQ(std::system(("diff -u " + stored + " " + shown).c_str()), 0)
             << "If the change is meant: cp " << shown << " " << stored;
     }
