@@ -1,4 +1,4 @@
-// The processor time and memory of the programs that a benchmark has started and that have ended.
+// The processor time of the programs that a benchmark has started and that have ended.
 #pragma once
 #include <sys/resource.h>
 
@@ -9,12 +9,6 @@ inline double children_seconds() {
     getrusage(RUSAGE_CHILDREN, &used);
     return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
            double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
-}
-
-inline double children_peak_megabytes() {  // of the largest
-    rusage used;
-    getrusage(RUSAGE_CHILDREN, &used);
-    return double(used.ru_maxrss) / 1024;
 }
 
 }  // namespace mv

@@ -26,6 +26,9 @@ struct NewCard {
     double cost_of_a_second(int from, int to, const std::string& options) const {
         return (cost_of(to, options) - cost_of(from, options)) / (to - from);
     }
+    std::string start_fast() const {  // returns its process id
+        return host(command("loader", "--fast >/dev/null 2>&1 </dev/null & printf $!"));
+    }
     const std::string folder = new_folder();
 };
 
@@ -41,10 +44,10 @@ BENCHMARK_CAPTURE(fast_start, loader, "loader")->UseRealTime()->Iterations(5)->U
 // Until ./look has brought the first picture with the wall that is sent last, and its red tally.
 void fast_start_to_four_walls(benchmark::State& state) {
     const NewCard card;
-    const std::string picture = card.folder + "/wall.png", pid = card.folder + "/pid";
+    const std::string picture = card.folder + "/wall.png";
     for (auto _ : state) {
         const auto start = std::chrono::steady_clock::now();
-        host(card.command("loader", "--fast >/dev/null 2>&1 </dev/null & echo $! >" + pid));
+        const std::string process = card.start_fast();
         std::chrono::duration<double> taken;
         for (int no_wall = 1; no_wall;) {
             host(build_path("look") + " " + card.folder + " 4 " + picture, "", &no_wall);
@@ -54,14 +57,14 @@ void fast_start_to_four_walls(benchmark::State& state) {
             if (taken.count() > 30) no_wall = 0, state.SkipWithError("there is no wall");
         }
         state.SetIterationTime(taken.count());
-        host("kill $(cat " + pid + "); sleep 0.2");
+        host("kill " + process + "; sleep 0.2");
     }
 }
 BENCHMARK(fast_start_to_four_walls)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 void loader_at_its_prompt(benchmark::State& state) {
     const NewCard card;
-    for (auto _ : state) state.counters["core"] = card.cost_of_a_second(1, 6, "--prompt");
+    for (auto _ : state) state.counters["core"] = card.cost_of_a_second(1, 31, "--prompt");
 }
 BENCHMARK(loader_at_its_prompt)->Iterations(1)->Unit(benchmark::kSecond);
 
@@ -74,7 +77,10 @@ BENCHMARK(four_walls_paced)->Iterations(1)->Unit(benchmark::kSecond);
 void four_walls_fast(benchmark::State& state) {
     const NewCard card;
     for (auto _ : state) state.counters["times_the_card"] = 1 / card.cost_of_a_second(20, 200, "--fast");
-    state.counters["resident_MB"] = children_peak_megabytes();
+    const std::string process = card.start_fast();
+    const std::string peak =
+        host("sleep 5; awk '/VmHWM/ {print $2}' /proc/" + process + "/status; kill " + process);
+    state.counters["resident_MB"] = std::stod(peak) / 1024;
 }
 BENCHMARK(four_walls_fast)->Iterations(1)->Unit(benchmark::kSecond);
 
