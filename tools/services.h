@@ -28,6 +28,7 @@ struct PacketReply {
 };
 PacketReply packet(Peer& peer, uint8_t type, uint8_t argument, const std::string& data = "");
 
+enum : uint8_t { IMAGE_VIDEO = 0, TSL_3_1 = 3, TSL_4_0 = 5, TSL_5_0 = 7 };  // what a reader speaks
 void umd_configure(Peer& peer, uint8_t readers_0_and_1, uint8_t readers_2_and_3);
 void umd_send(Peer& peer, uint8_t reader, const std::string& bytes);
 

@@ -146,8 +146,6 @@ static std::string updates(Peer& peer, const Words&) {
 
 // ---- Labels and tallies
 
-constexpr uint8_t TSL_3_1 = 3;
-
 static std::string tally(Peer& peer, const Words& w) {
     static constexpr struct {
         const char* name;
@@ -167,7 +165,10 @@ static std::string feed(Peer& peer, const Words& w) {
         const char* name;
         uint8_t code;
         size_t packet;  // 0: each begins with the number of its other bytes
-    } protocols[] = {{"tsl3.1", TSL_3_1, 18}, {"tsl4.0", 5, 22}, {"tsl5.0", 7, 0}, {"imagevideo", 0, 4000}};
+    } protocols[] = {{"tsl3.1", TSL_3_1, 18},
+                     {"tsl4.0", TSL_4_0, 22},
+                     {"tsl5.0", TSL_5_0, 0},
+                     {"imagevideo", IMAGE_VIDEO, 4000}};
     const auto& protocol = choose(protocols, w[1]);
     const std::string bytes = read_file(w[2]);
     umd_configure(peer, TSL_3_1, protocol.code);

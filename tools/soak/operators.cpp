@@ -248,7 +248,6 @@ void get_alarms(W w, D) { talk(w.peer, {"alarms"}); }
 void light_tally(W w, D d) { talk(w.peer, {"tally", any_input(d), d.of({"red", "green", "off"})}); }
 
 void feed_labels(W w, D d) {
-    enum : uint8_t { IMAGE_VIDEO = 0, TSL_3_1 = 3, TSL_4_0 = 5, TSL_5_0 = 7 };
     const uint8_t protocol = d.of({IMAGE_VIDEO, TSL_3_1, TSL_4_0, TSL_5_0});
     umd_configure(w.peer, TSL_3_1, protocol);
     for (unsigned count = 1 + d.up_to(20); count > 0; --count) {
