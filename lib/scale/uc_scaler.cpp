@@ -3,6 +3,7 @@
 #include <assert.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "lib/scale/freeze_watch.h"
 #include "lib/scale/stream_pipeline.h"
@@ -28,9 +29,19 @@ struct StreamState {
     u32 delay;  // frames from programming a picture to showing it
     u32 scalerMask;
     u32 pipeline;
-    u32 quietFrames;                       // until a failure is reported again
-    u32 pages[HISTORY];                    // that it was told to write, the latest first
-    bool toggle[MAX_SCALERS / MAX_BANKS];  // for each scaler of its bank, which of a pipeline's two pages
+    u32 quietFrames;     // until a failure is reported again
+    u32 pages[HISTORY];  // that it was told to write, the latest first
+};
+
+// The picture whose captions a pipeline has got.
+struct CaptionedPicture {
+    u32 input = VideoStream::NONE, width = 0, height = 0;
+    bool operator==(const CaptionedPicture&) const = default;
+};
+
+struct PipelineState {
+    bool second_page;  // of its two, it wrote this one last
+    CaptionedPicture captioned;
 };
 
 struct ScalerState {
@@ -39,6 +50,7 @@ struct ScalerState {
     u32 budget;   // pixels left in this frame
     u32 count;
     u32 lsids[UC_SCALER_PIPELINES];
+    PipelineState pipelines[UC_SCALER_PIPELINES];
     FreezeWatch watch;
 };
 
@@ -65,7 +77,7 @@ void uc_scaler_init() {
 
 u32 uc_scaler_lsid_current_entry(u32 lsid) {
     const StreamState& stream = streams[lsid];
-    return stream.scalerMask ? stream.pages[stream.delay] : UC_SCALER_BLACK_PAGE;
+    return stream.scalerMask ? stream.pages[stream.delay] : UC_SCALER_NO_PAGE;
 }
 
 u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
@@ -118,7 +130,7 @@ static void begin_frame(u32 cap) {
     }
     for (StreamState& stream : streams) {
         // Without a scaler it has lost its pages to other streams.
-        if (!stream.scalerMask) std::ranges::fill(stream.pages, UC_SCALER_BLACK_PAGE);
+        if (!stream.scalerMask) std::ranges::fill(stream.pages, UC_SCALER_NO_PAGE);
         stream.scalerMask &= busy;
     }
 }
@@ -172,13 +184,13 @@ void uc_scaler_assign(u32 rate) {
 
 // ---- Programming
 
-// Each pipeline has two pages, and a stream writes the one that it did not write last.
-static u32 next_page(StreamState& stream, u32 local_scaler, u32 p) {
-    bool& toggle = stream.toggle[local_scaler];
-    toggle = !toggle;
+// Each pipeline has two pages, and one of them is on the air, whichever stream it was written for.
+static u32 next_page(StreamState& stream, const TAVScaler::Binding& scaler, u32 p) {
+    bool& second = scalers[scaler.index].pipelines[p].second_page;
+    second = !second;
     stream.pipeline = p;
     std::shift_right(stream.pages, stream.pages + HISTORY, 1);
-    return stream.pages[0] = (local_scaler * UC_SCALER_PIPELINES + p) * 2 + toggle;
+    return stream.pages[0] = (scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second;
 }
 
 static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
@@ -187,6 +199,16 @@ static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& str
         return uc_scaler_osd_prog_window(s, p, stream.input, page.width, page.height, 0, 0);
     uc_scaler_osd_prog_window(s, p, stream.input, stream.width, stream.height, out.getBorderHLeft(p),
                               out.getBorderVTop(p));
+}
+
+// Those of another picture are replaced at once, and stay off until their font has come.
+static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
+    const u32 s = out.binding().index;
+    const CaptionedPicture now = {stream.input, stream.width, stream.height};
+    const CaptionedPicture before =
+        std::exchange(scalers[s].pipelines[p].captioned, stream.osd ? now : CaptionedPicture());
+    if (stream.osd && (s == caption_turn || now != before)) refresh_captions(out, p, stream, page);
+    out.setOSDEnable(p, stream.osd && uc_scaler_osd_has_font(s, p));
 }
 
 static void add_to_list(TAVScaler& scaler, u32 entry, u32 p) {
@@ -214,14 +236,15 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
     TAVScaler* const mux = visinit_num_banks() > 1 ? ScalerContainer_t::getOutScalerRport(s) : nullptr;
     u32 local = 0, inter = 0;
     for (u32 p = 0; p < UC_SCALER_PIPELINES; ++p) {
-        if (lsids[p] == UC_SCALER_NO_LSID) continue;
-        const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsids[p]));
-        if (!stream) continue;
+        const VideoStream* const stream =
+            lsids[p] == UC_SCALER_NO_LSID ? nullptr : ms_stream_mgr().findStream(u16(lsids[p]));
+        if (!stream) {
+            scalers[s].pipelines[p].captioned = {};
+            continue;
+        }
         const InputPage from = input_read_page(stream->input);
-        StreamPipeline{out, mux, p}.program(*stream, from,
-                                            next_page(streams[lsids[p]], out.binding().localIndex, p));
-        if (stream->osd && s == caption_turn) refresh_captions(out, p, *stream, from);
-        out.setOSDEnable(p, stream->osd);
+        StreamPipeline{out, mux, p}.program(*stream, from, next_page(streams[lsids[p]], out.binding(), p));
+        show_captions(out, p, *stream, from);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);
         else if (mux)

@@ -5,16 +5,16 @@
 
 namespace mv {
 
-constexpr u32 UC_SCALER_PIPELINES = 6;     // that are used of an output scaler
-constexpr u32 UC_SCALER_NO_LSID = 0xFF;    // an idle one
-constexpr u32 UC_SCALER_BLACK_PAGE = 127;  // nothing writes it
+constexpr u32 UC_SCALER_PIPELINES = 6;   // that are used of an output scaler
+constexpr u32 UC_SCALER_NO_LSID = 0xFF;  // an idle one
+constexpr u32 UC_SCALER_NO_PAGE = ~0u;
 
 void uc_scaler_init();            // before the output interrupt is attached
 void uc_scaler_assign(u32 rate);  // output frames a second; 0 counts as 60
 void uc_scaler_program(u32 scaler, const u32 lsids[UC_SCALER_PIPELINES]);  // and kicks it
 void uc_scaler_isr(u32 bank);                                              // takes its scalers' interrupts
 
-// The page that a window of this stream is to show now: the black one while no scaler works on it.
+// The page that a window of this stream is to show now; none while no scaler works on it.
 u32 uc_scaler_lsid_current_entry(u32 lsid);
 
 // ---- Figures of the last frame, for the menus. LSIDs are below 128, scalers below 16.

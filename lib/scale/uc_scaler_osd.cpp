@@ -34,11 +34,14 @@ struct FontKind {
     bool operator==(const FontKind&) const = default;
 };
 
-// The frame's work writes one only while it is not pending, the thread reads it only while it is.
-struct FontRequest {
+struct Font {
     FontKind kind;
-    u32 source;
-    bool requested;  // ever
+    u32 source;  // of the captions
+};
+
+struct FontRequest {
+    Font wanted;   // by the frame's work
+    Font brought;  // written only while it is not pending, and read by the thread only while it is
     std::atomic<bool> pending;
 };
 
@@ -48,15 +51,15 @@ constexpr u32 FONT_SLOTS = MAX_SCALERS * UC_SCALER_PIPELINES;
 static FontRequest font_requests[FONT_SLOTS];
 static procure_object font_wanted;  // one signal for each that is pending
 
-// While an earlier request waits, a later refresh has to ask again.
-static void request_font(u32 scaler, u32 p, u32 source, const FontKind& kind) {
+// While an earlier request waits, the next call has to ask again.
+bool uc_scaler_osd_has_font(u32 scaler, u32 p) {
     FontRequest& request = font_requests[scaler * UC_SCALER_PIPELINES + p];
-    if (request.pending || (request.requested && request.kind == kind)) return;
-    request.kind = kind;
-    request.source = source;
-    request.requested = true;
+    if (request.pending) return false;
+    if (request.brought.kind == request.wanted.kind) return true;
+    request.brought = request.wanted;
     request.pending = true;
     procure_signal_one(&font_wanted);
+    return false;
 }
 
 void uc_scaler_osd_prog_font_table(u32 scaler, u32 p, u32 hfont, u32 vfont, const u32* data) {
@@ -64,14 +67,14 @@ void uc_scaler_osd_prog_font_table(u32 scaler, u32 p, u32 hfont, u32 vfont, cons
     ScalerContainer_t::getOutScaler(scaler)->writeOSDFontBlock(p, vfont, OSD_MAX_FONT_CHARS, data);
 }
 
-static void bring_font(u32 slot, const FontKind& kind, u32 source) {
-    static u32 font[OSD_MAX_FONT_WORDS];
-    if (!kind.width || !kind.height) return;
-    std::memset(font, 0, sizeof font);
-    osd_font_render(TAVOSDFontGenerator::instance(), source, kind.width, kind.height, font,
-                    kind.nationalOption);
-    uc_scaler_osd_prog_font_table(slot / UC_SCALER_PIPELINES, slot % UC_SCALER_PIPELINES, kind.width,
-                                  kind.height, font);
+static void bring_font(u32 slot, const Font& font) {
+    static u32 dots[OSD_MAX_FONT_WORDS];
+    const auto [width, height, national_option] = font.kind;
+    if (!width || !height) return;
+    std::memset(dots, 0, sizeof dots);
+    osd_font_render(TAVOSDFontGenerator::instance(), font.source, width, height, dots, national_option);
+    uc_scaler_osd_prog_font_table(slot / UC_SCALER_PIPELINES, slot % UC_SCALER_PIPELINES, width, height,
+                                  dots);
 }
 
 // The pipelines take turns.
@@ -83,7 +86,7 @@ static u32 uc_scaler_osd_font_thread(void*) {
         while (!font_requests[slot].pending);
         trace_name(TRACE, "OSD Font");
         trace_begin(TRACE, 0);
-        bring_font(slot, font_requests[slot].kind, font_requests[slot].source);
+        bring_font(slot, font_requests[slot].brought);
         font_requests[slot].pending = false;
         trace_end(TRACE, 0);
     }
@@ -123,7 +126,8 @@ void uc_scaler_osd_prog_window(u32 scaler, u32 p, u32 source, u32 width, u32 hei
     const u32 taller = osd_calc_font_scale(cell_height, MAX_FONT_SIDE);
     const FontKind font = {min(cell_width / wider, MAX_FONT_SIDE), min(cell_height / taller, MAX_FONT_SIDE),
                            wst_get_national_option(source)};
-    request_font(scaler, p, source, font);
+    font_requests[scaler * UC_SCALER_PIPELINES + p].wanted = {font, source};
+    uc_scaler_osd_has_font(scaler, p);
 
     const bool teletext = osd_cc_get_caption_type(buffer) == 0 && wst_is_active(source);
     const u32 row_heights = teletext ? 2 : 1;

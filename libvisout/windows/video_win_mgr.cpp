@@ -1,5 +1,7 @@
 #include "libvisout/windows/video_win_mgr.h"
 
+#include <tuple>
+
 #include "lib/util/number.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "sw/cardinfo.h"
@@ -39,11 +41,11 @@ int VideoWinMgr::change(s32 win, Change apply) {
     return 0;
 }
 
-// Windows at the same x go by their numbers: otherwise a change elsewhere would swap their slots.
+// Windows at the same x go by the order in which they are drawn, and at last by their numbers.
 void VideoWinMgr::sort() {
     plistSort(&_visible, [](const void* first, const void* second) {
         const auto *a = static_cast<const VideoWindow*>(first), *b = static_cast<const VideoWindow*>(second);
-        return (a->getX() != b->getX() ? a->getX() < b->getX() : a < b) ? -1 : 1;
+        return std::tuple(a->getX(), a->getZOrder(), a) < std::tuple(b->getX(), b->getZOrder(), b) ? -1 : 1;
     });
 }
 
@@ -109,7 +111,10 @@ int VideoWinMgr::setTargetDisplay(s32 win, u32 display) {
     return change(win, [&](VideoWindow& w) { w.targetDisplay = display; });
 }
 int VideoWinMgr::setWindowZOrder(s32 win, s32 z) {
-    return change(win, [&](VideoWindow& w) { w.setZOrder(z); });
+    return change(win, [&](VideoWindow& w) {
+        w.setZOrder(z);
+        sort();
+    });
 }
 int VideoWinMgr::setWindowVFlip(s32 win, u32 flip) {
     return change(win, [&](VideoWindow& w) { w.vFlip = flip; });

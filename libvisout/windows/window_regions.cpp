@@ -1,5 +1,7 @@
 #include "libvisout/windows/window_regions.h"
 
+#include <algorithm>
+
 #include "libvisout/wall/gfxout_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "sw/sdi/visout_hardware.h"
@@ -41,17 +43,34 @@ static void find_regions(u32 output) {
         add_regions(outputs[output], *static_cast<const Viewport*>(plistElemData(e)));
 }
 
+// A slot covers those before it, and one in front all others. So a window goes in front where one that is
+// drawn before it would cover it. Three pictures on top of one another can't always be told apart like this.
+static void choose_front(output_regions& out) {
+    u8 drawn[WINDOW_SLOTS];
+    for (u32 n = 0; n < out.count; ++n) {
+        u32 at = n;
+        const s32 z = out.regions[n].window->getZOrder();
+        for (; at > 0 && out.regions[drawn[at - 1]].window->getZOrder() > z; --at) drawn[at] = drawn[at - 1];
+        drawn[at] = u8(n);
+    }
+    for (u32 n = 0; n < out.count; ++n) {
+        WindowRegion& region = out.regions[drawn[n]];
+        const auto covers = [&](u8 below) {
+            const WindowRegion& other = out.regions[below];
+            return (other.inFront || below > drawn[n]) &&
+                   rect_overlaps(other.window->rect(), region.window->rect());
+        };
+        region.inFront = std::any_of(drawn, drawn + n, covers);
+    }
+}
+
 // A slot gets the whole window's rectangle, not the region's.
-static void program_slots(u32 output) {
-    VideoWindow unused;
-    unused.setSize(32, 32);
-    const std::span<const WindowRegion> regions = windowRegions(output);
-    for (u32 slot = 0; slot < WINDOW_SLOTS; ++slot) {
-        const WindowRect& w = slot < regions.size() ? *regions[slot].window : unused;
+static void note_rectangles(u32 output) {
+    u32 slot = 0;
+    for (const WindowRegion& region : windowRegions(output)) {
+        const WindowRect& w = *region.window;
         visout::hw_set_win_horizontal(output, slot, w.getX(), w.getWidth());
-        visout::hw_set_win_vertical(output, slot, w.getY(), w.getHeight());
-        visout::hw_set_window_enable(output, slot, w.isVisible());
-        visout::hw_set_window_z(output, slot, w.getZOrder());
+        visout::hw_set_win_vertical(output, slot++, w.getY(), w.getHeight());
     }
 }
 
@@ -60,7 +79,8 @@ void buildWindowRegions(u32 numOutputs) {
     getVideoWinMgr().lock();
     for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
         find_regions(output);
-        program_slots(output);
+        choose_front(outputs[output]);
+        note_rectangles(output);
     }
     getVideoWinMgr().unlock();
 }

@@ -1,5 +1,5 @@
 // Which video window has which of an output's slots. The video manager decides it, and the output frame's
-// work gives the same slots their pages. Read it under the window manager's lock.
+// work brings the slots to the FPGA, with their pages. Read it under the window manager's lock.
 #pragma once
 #include <span>
 
@@ -13,6 +13,7 @@ struct WindowRegion {
     s32 outX, outY;    // on the output
     u32 width, height;
     const VideoWindow* window;
+    bool inFront = false;  // of the slots that lie in their order, and not above all those before them
 };
 
 constexpr u32 WINDOW_SLOTS = 64;  // of an output; further regions are not shown
@@ -20,7 +21,7 @@ constexpr u32 WINDOW_SLOTS = 64;  // of an output; further regions are not shown
 // Region n has slot n: viewport by viewport, and in each from left to right.
 std::span<const WindowRegion> windowRegions(u32 output);
 
-// Works the regions out again and programs the slots, but for their pages. It takes the lock itself.
+// Works the regions out again and notes the slots' rectangles. It takes the lock itself.
 void buildWindowRegions(u32 numOutputs);
 
 }  // namespace mv

@@ -1,5 +1,7 @@
 #include "sw/app/output_vertical_isr.h"
 
+#include <utility>
+
 #include "layout/layout_mgr.h"
 #include "lib/dp/tav_dp.h"
 #include "lib/fpll/tav_fpll_config.h"
@@ -34,26 +36,43 @@ namespace mv {
 
 // ---- Windows
 
-// They get the pages of the last frame's scaling. One without a stream keeps its slot, as it is.
+static u32 miss_divider;  // of the frames in which a window had no stream
+
+static u32 page_of(const VideoWindow& window, bool* missed) {
+    const u32 asid = window.streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
+    if (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid)))
+        return uc_scaler_lsid_current_entry(lsid);
+    if (miss_divider == 0)
+        kprintf("%s stream error (asid:%d lsid:%d) \n", "ovisr_update_video_read_pages", asid, lsid);
+    *missed = true;
+    return UC_SCALER_NO_PAGE;
+}
+
+// A slot is on if the last frame's scaling has left a page for it. Rectangles, pages and both masks change
+// together: otherwise a slot would show its next window in the place of the one before.
+static void show_windows(u32 output, bool* missed) {
+    static u64 in_front[MAX_VID_OUTPUTS];
+    u64 on = 0, front = 0;
+    u32 slot = 0;
+    for (const WindowRegion& region : windowRegions(output)) {
+        const u32 page = region.window->isVisible() ? page_of(*region.window, missed) : UC_SCALER_NO_PAGE;
+        set_field(on, slot, 1, page != UC_SCALER_NO_PAGE);
+        set_field(front, slot, 1, region.inFront);
+        if (page != UC_SCALER_NO_PAGE) {
+            visout::hw_set_win_page(output, slot, page);
+            visout::hw_win_update(output, slot);
+        }
+        ++slot;
+    }
+    visout::hw_set_windows_enabled(output, on);
+    if (std::exchange(in_front[output], front) != front) visout::hw_set_windows_in_front(output, front);
+}
+
 static void ovisr_update_video_read_pages() {
     constexpr u32 MISSES_A_PRINT = 10;
-    static u32 miss_divider;
     bool missed = false;
     getVideoWinMgr().lock();
-    for (u32 output = 0; output < MAX_VID_OUTPUTS; ++output) {
-        const auto regions = windowRegions(output);
-        for (u32 slot = 0; slot < regions.size(); ++slot) {
-            if (!regions[slot].window->isVisible()) continue;  // the video manager has yet to take it away
-            const u32 asid = regions[slot].window->streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
-            if (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid))) {
-                visout::hw_set_win_page(output, slot, uc_scaler_lsid_current_entry(lsid));
-                visout::hw_win_update(output, slot);
-                continue;
-            }
-            missed = true;
-            if (miss_divider == 0) kprintf("%s stream error (asid:%d lsid:%d) \n", __func__, asid, lsid);
-        }
-    }
+    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) show_windows(output, &missed);
     getVideoWinMgr().unlock();
     if (missed) miss_divider = (miss_divider + 1) % MISSES_A_PRINT;
 }

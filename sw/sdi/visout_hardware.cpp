@@ -97,17 +97,26 @@ void hw_win_update(u32 out, u32 win) {
     write(out, 0x14, win);  // the window takes over the registers above
 }
 
-void hw_set_window_enable(u32 out, u32 win, bool enable) {
+void hw_set_windows_enabled(u32 out, u64 windows) {
     output_state& state = state_of(out);
-    if (win < WINDOWS) set_field(state.enabled_windows, win, 1, enable);
-    write(out, 0x13, state.mode ? 0 : state.enabled_windows);
+    state.enabled_windows = windows;
+    write(out, 0x13, state.mode ? 0 : windows);
+}
+void hw_set_windows_in_front(u32 out, u64 windows) {
+    write(out, 0x42, state_of(out).front_windows = windows);
+}
+
+void hw_set_window_enable(u32 out, u32 win, bool enable) {
+    u64 windows = state_of(out).enabled_windows;
+    if (win < WINDOWS) set_field(windows, win, 1, enable);
+    hw_set_windows_enabled(out, windows);
 }
 void hw_set_output_mode(u32 out, u8 mode) { state_of(out).mode = mode; }
 
 void hw_set_window_z(u32 out, u32 win, u32 z) {
-    u64& front = state_of(out).front_windows;
+    u64 front = state_of(out).front_windows;
     if (z < 2 && win < WINDOWS) set_field(front, win, 1, z);
-    write(out, 0x42, front);
+    hw_set_windows_in_front(out, front);
 }
 void hw_set_layer_alpha(u32 out, u32 alpha) { write(out, 0x43, alpha); }
 

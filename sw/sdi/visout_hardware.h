@@ -66,10 +66,13 @@ void hw_set_win_vertical(u32 out, u32 win, u32 y, u32 height);
 void hw_set_win_page(u32 out, u32 win, u32 page);
 void hw_win_update(u32 out, u32 win);
 
+// Those that are on and those in front of the others; bit n is window n.
+void hw_set_windows_enabled(u32 out, u64 windows);
+void hw_set_windows_in_front(u32 out, u64 windows);
 void hw_set_window_enable(u32 out, u32 win, bool enable);
-void hw_set_output_mode(u32 out, u8 mode);  // not 0: no window is shown, from the next enable or disable on
 void hw_set_window_z(u32 out, u32 win, u32 z);  // 0 or 1
-void hw_set_layer_alpha(u32 out, u32 alpha);    // 0 to 128
+void hw_set_output_mode(u32 out, u8 mode);    // not 0: no window is shown, from the next enable or disable on
+void hw_set_layer_alpha(u32 out, u32 alpha);  // 0 to 128
 
 }  // namespace visout
 }  // namespace mv

@@ -44,12 +44,16 @@ uint64_t fpga_frame_ticks() {
     return mode == 0 ? TICKS_PER_S * 1001 / 60'000 : TICKS_PER_S / (mode == 2 ? 50 : 60);
 }
 
+static uint64_t frame_began;
+uint64_t fpga_frame_began() { return frame_began; }
+
 static void end_frame();
 static Event& frame_end() {
     static auto* const event = new Event(end_frame);
     return *event;
 }
 static void end_frame() {
+    frame_began = clock_now;
     bool wanted = false;
     for (unsigned b = 0; b < fpga_banks(); ++b) {
         RuleRegisters& bank = fpga_registers(b);

@@ -6,6 +6,7 @@
 namespace board {
 
 uint64_t fpga_frame_ticks();  // how long a frame lasts
+uint64_t fpga_frame_began();  // the present one, by the card's clock
 
 constexpr unsigned OUTPUT_WINDOWS = 64;
 struct OutputWindow {

@@ -52,6 +52,21 @@ static void mix_graphics(Picture& picture, unsigned bank, uint64_t address, unsi
     }
 }
 
+std::vector<OutputWindow> output_windows(unsigned output) {
+    const unsigned bank = output % fpga_banks(), block = output / fpga_banks();
+    const auto reg = [&](uint32_t n) { return fpga_output_register(bank, block, n); };
+    std::vector<OutputWindow> shown;
+    if (block >= fpga_design().outputs) return shown;
+    for (const uint64_t level : {~reg(WINDOWS_IN_FRONT), reg(WINDOWS_IN_FRONT)}) {
+        for (unsigned slot = 0; slot < OUTPUT_WINDOWS; ++slot) {
+            if (!((reg(WINDOWS_ON) & level) >> slot & 1)) continue;
+            shown.push_back(fpga_output_window(bank, block, slot));
+            shown.back().top -= uint16_t(reg(LINE_RANGE) >> 16);
+        }
+    }
+    return shown;
+}
+
 Picture output_picture(unsigned output, decltype(window_picture)* video) {
     const unsigned bank = output % fpga_banks(), block = output / fpga_banks();
     const auto reg = [&](uint32_t n) { return fpga_output_register(bank, block, n); };
@@ -60,13 +75,8 @@ Picture output_picture(unsigned output, decltype(window_picture)* video) {
     const int first_line = uint16_t(reg(LINE_RANGE) >> 16), lines = uint16_t(reg(LINE_RANGE)) - first_line;
     Picture picture(std::min((uint32_t(reg(LINE_LENGTH)) + uint64_t(1)) * 16, MAX_SIDE),
                     std::clamp<int>(lines, 0, MAX_SIDE));
-    for (const uint64_t level : {~reg(WINDOWS_IN_FRONT), reg(WINDOWS_IN_FRONT)}) {
-        for (unsigned slot = 0; slot < OUTPUT_WINDOWS; ++slot) {
-            if (!((reg(WINDOWS_ON) & level) >> slot & 1)) continue;
-            const OutputWindow window = fpga_output_window(bank, block, slot);
-            paste(picture, int16_t(window.x), int16_t(window.top) - first_line, window, video(bank, window));
-        }
-    }
+    for (const OutputWindow& window : output_windows(output))
+        paste(picture, int16_t(window.x), int16_t(window.top), window, video(bank, window));
     mix_graphics(picture, bank, reg(GRAPHICS_PAGE) & 0xFF000000,
                  std::min<uint64_t>(reg(LAYER_ALPHA), OPAQUE));
     return picture;

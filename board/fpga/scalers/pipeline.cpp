@@ -79,16 +79,16 @@ void follow_into(const InputPage& page, Direction d, std::vector<int64_t>& place
         if (n >= 0) n = picture.source_of(cropped.source_of(scaled.source_of(line.source_of(n))));
 }
 
-// For each of a page's first columns or lines, the input's or a mark.
-std::vector<int> follow(const OutputPage& page, Direction d, unsigned count) {
+// For `count` columns or lines of a page, the input's or a mark.
+std::vector<int> follow(const OutputPage& page, Direction d, unsigned first, unsigned count) {
     const Cut inside = framed(page.scaler, d), cropped = crop(page.scaler, d), taken = read(page.reader, d);
     const Scale scaled = scale(page.scaler, d);
     std::vector<int64_t> places(count, NOT_WRITTEN);
-    for (int64_t n = 0, end = std::min<int64_t>(count, size_of(page, d)); n < end; ++n) {
+    for (int64_t n = first, end = std::min<int64_t>(first + count, size_of(page, d)); n < end; ++n) {
         if (n < inside.first || n >= inside.first + inside.size)
-            places[n] = BORDER;
+            places[n - first] = BORDER;
         else
-            places[n] = taken.source_of(cropped.source_of(scaled.source_of(n - inside.first)));
+            places[n - first] = taken.source_of(cropped.source_of(scaled.source_of(n - inside.first)));
     }
     if (page.source)
         follow_into(*page.source, d, places);
@@ -153,13 +153,32 @@ void paint_osd(Picture& picture, const Pipeline& p, int64_t width, int64_t heigh
 }  // namespace
 
 Picture page_picture(const OutputPage& page, unsigned width, unsigned height) {
-    const std::vector<int> columns = follow(page, ACROSS, width), lines = follow(page, DOWN, height);
+    const std::vector<int> columns = follow(page, ACROSS, 0, width), lines = follow(page, DOWN, 0, height);
     Picture picture = test_card(page.source ? page.source->frame : InputFrame{}, columns, lines);
     if (picture.empty()) return picture;
     paint_marks(picture, columns, lines, border_colour(page.scaler));
     if (page.scaler[OSD_ON] && page.scaler.cells)
         paint_osd(picture, page.scaler, size_of(page, ACROSS), size_of(page, DOWN));
     return picture;
+}
+
+PixelOrigin page_pixel_origin(const OutputPage& page, unsigned x, unsigned y) {
+    const int column = follow(page, ACROSS, x, 1)[0], line = follow(page, DOWN, y, 1)[0];
+    const int mark = std::min(column, line);
+    if (mark < 0 && mark != BORDER) return {PixelOrigin::FAULT};
+    if (mark == BORDER || !page.source || !page.source->frame.format) return {PixelOrigin::BLACK};
+    const InputFrame& frame = page.source->frame;
+    return {PixelOrigin::INPUT, frame.input, (column + 0.5) / frame.width(), (line + 0.5) / frame.height()};
+}
+
+std::string page_captions(const OutputPage& page) {
+    constexpr unsigned CODE_BITS = 7;
+    std::string text;
+    if (!page.scaler[OSD_ON] || !page.scaler.cells) return text;
+    const int64_t cells = (page.scaler[OSD_COLUMNS] + 1) * (page.scaler[OSD_ROWS] + 1);
+    for (const uint32_t cell : std::span(*page.scaler.cells).first(cells))
+        if (const char code = char(cell % (1 << CODE_BITS))) text += code;
+    return text;
 }
 
 void write_page_bytes(const OutputPage& page, std::span<uint8_t> memory) {

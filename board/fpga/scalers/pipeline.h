@@ -65,6 +65,15 @@ struct OutputPage {
 // The top left corner of a page, in a size that may exceed what was written.
 Picture page_picture(const OutputPage& page, unsigned width, unsigned height);
 
+// Where a pixel comes from, without the work of painting it.
+struct PixelOrigin {
+    enum Kind { BLACK, FAULT, INPUT } kind = BLACK;
+    unsigned input = 0;
+    double across = 0, down = 0;  // in the input's picture, whose sides are 1
+};
+PixelOrigin page_pixel_origin(const OutputPage& page, unsigned x, unsigned y);
+std::string page_captions(const OutputPage& page);  // their characters; empty while they are off
+
 // The same as bytes of a frame memory, for thumbnails.
 void write_page_bytes(const OutputPage& page, std::span<uint8_t> memory);
 

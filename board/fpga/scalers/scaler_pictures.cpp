@@ -17,6 +17,16 @@ Picture window_picture(unsigned bank, const OutputWindow& window) {
     return page ? page_picture(*page, width, window.height) : Picture(width, window.height);
 }
 
+PixelOrigin window_pixel_origin(unsigned bank, const OutputWindow& window, unsigned x, unsigned y) {
+    const OutputPage* const page = find_page(bank, window.page);
+    return page && x < window.fetched ? page_pixel_origin(*page, x, y) : PixelOrigin{};
+}
+
+std::string window_captions(unsigned bank, const OutputWindow& window) {
+    const OutputPage* const page = find_page(bank, window.page);
+    return page ? page_captions(*page) : "";
+}
+
 Picture page_picture(unsigned bank, unsigned number) {
     const OutputPage* const page = find_page(bank, number);
     if (!page) return {};

@@ -2,7 +2,7 @@
 // for; that changes nothing and takes no card time.
 #pragma once
 #include "board/fpga/outputs/fpga_outputs.h"
-#include "board/fpga/scalers/test_card.h"
+#include "board/fpga/scalers/pipeline.h"
 
 namespace board {
 
@@ -18,6 +18,10 @@ constexpr Rgb osd_colour(unsigned bits) {
 // What a window slot shows, from its top left corner. What it lacks of the window's size is black, and so is
 // a page that was never written.
 Picture window_picture(unsigned bank, const OutputWindow& window);
+
+// The same for one pixel, counted from the window's corner, and for the captions.
+PixelOrigin window_pixel_origin(unsigned bank, const OutputWindow& window, unsigned x, unsigned y);
+std::string window_captions(unsigned bank, const OutputWindow& window);
 
 // A page in the size in which it was written, and the frame that it was made from. Empty and black if it
 // never was.

@@ -59,6 +59,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void setUpstreamSource(u32 number) { _settings.upstreamSource = number; }  // only to be reported
 
     s32 getSource() const { return _settings.source; }
+    const Rect& getCrop() const { return _settings.crop; }
+    u32 getLsid() const { return _placement.lsid[0]; }  // of its stream; NO_LSID: it shows none
     u32 getUpstreamSource() const { return _settings.upstreamSource; }
     u32 getAudio() const { return _settings.audio; }
 

@@ -112,7 +112,7 @@ TEST_F(Assignment, AStreamWaitsInSilenceForItsInputsFirstPage) {
         const u32 lsid = wall.open({}).lsid;
         input_counters_clear();
         uc_scaler_assign(0);
-        EXPECT_EQ(uc_scaler_lsid_current_entry(lsid), UC_SCALER_BLACK_PAGE);
+        EXPECT_EQ(uc_scaler_lsid_current_entry(lsid), UC_SCALER_NO_PAGE);
         wall.frames(60);
         EXPECT_LT(uc_scaler_lsid_current_entry(lsid), 2u);
         EXPECT_EQ(lines(), "");

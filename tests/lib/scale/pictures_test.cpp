@@ -224,7 +224,7 @@ TEST_F(Pictures, AStreamAboveOneBudgetGoesRoundTheScalers) {
             EXPECT_EQ(uc_scaler_get_lsid_dp(lsid), 2u);
             EXPECT_EQ(uc_scaler_get_lsid_scaler_mask(lsid), frame < 2 ? 1 + 2 * frame : 7);
             const u32 page = uc_scaler_lsid_current_entry(lsid);
-            EXPECT_EQ(page / 12, frame < 2 ? UC_SCALER_BLACK_PAGE / 12 : (frame - 2) % 3) << "its scaler";
+            EXPECT_EQ(page / 12, frame < 2 ? UC_SCALER_NO_PAGE / 12 : (frame - 2) % 3) << "its scaler";
             if (frame < 2) continue;
             const board::InputFrame source = board::page_frame(0, page);
             EXPECT_EQ(source.input, 20u);

@@ -3,6 +3,7 @@
 #include "libvisout/windows/video_manager.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "libvisout/windows/window_regions.h"
+#include "sw/cardinfo.h"
 #include "sw/sdi/visout_hardware.h"
 #include "tests/support/video/display_test.h"
 #include "zyk/clock.h"
@@ -22,16 +23,20 @@ class Windows : public DisplayTest {
         windows().setWindowVisible(win, true);
         return win;
     }
-    // The video manager's pass, and then the slots' pages: that of window n is n.
+    // The video manager's pass, and then the frame's work: the page of window n is n.
     static void frame() {
         VideoManager::instance().wake();
         sleep_ms(2);
-        for (u32 out = 0; out < 4; ++out) {
+        for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
             u32 slot = 0;
+            u64 in_front = 0;
             for (const WindowRegion& region : windowRegions(out)) {
                 visout::hw_set_win_page(out, slot, region.window->streamIds[0]);
-                visout::hw_win_update(out, slot++);
+                visout::hw_win_update(out, slot);
+                in_front |= u64(region.inFront) << slot++;
             }
+            visout::hw_set_windows_enabled(out, slot < 64 ? (u64(1) << slot) - 1 : ~u64(0));
+            visout::hw_set_windows_in_front(out, in_front);
         }
     }
     // "window@x,y WxH" of the slots that are on, as a card with two banks has them; "^" for one in front.
@@ -72,16 +77,16 @@ TEST_F(Windows, GetSlotsFromLeftToRight) {
 
         windows().posWindow(1, 200, 0);
         windows().setWindowVisible(1, true);
-        windows().setWindowZOrder(0, 2);  // leaves its slot in front, as window 1 had it
+        windows().setWindowZOrder(0, 2);
         frame();
-        EXPECT_EQ(slots(0), "0@100,7 320x180^; 6@100,300 32x32; 1@200,0 400x200^; ");
+        EXPECT_EQ(slots(0), "6@100,300 32x32; 0@100,7 320x180^; 1@200,0 400x200; ");
 
         windows().setWindowVisible(0, false);
         windows().freeWindow(6);
         EXPECT_EQ(windows().allocWindow(), 6);
         EXPECT_FALSE(windows().isWindowVisible(6));
         frame();
-        EXPECT_EQ(slots(0), "1@200,0 400x200^; ");
+        EXPECT_EQ(slots(0), "1@200,0 400x200; ");
         EXPECT_EQ(writes([] { VideoManager::instance().wake(), sleep_ms(2); }), "");
     });
 }
@@ -113,18 +118,10 @@ TEST_F(Windows, BeyondTheLastSlotAreNotShown) {
     });
 }
 
-TEST_F(Windows, ChangedDuringAPassShowAfterTheNext) {
+TEST_F(Windows, StayAsTheyAreWhileTheManagerPauses) {
     run_displays([] {
-        open(0, {0, 0, 8, 8});
-        sleep_ms(1);
-        spin_us(985);  // so that the next tick falls into the pass
-        VideoManager::instance().wake();
-        sleep_us(1);
-        ASSERT_FALSE(VideoManager::instance().isWaiting());
-        windows().posWindow(0, 40, 0);
+        open(0, {40, 0, 8, 8});
         frame();
-        EXPECT_EQ(slots(0), "0@40,0 8x8; ");
-
         VideoManager::instance().pause();
         windows().posWindow(0, 80, 0);
         frame();

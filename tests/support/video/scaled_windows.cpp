@@ -1,5 +1,7 @@
 #include "tests/support/video/scaled_windows.h"
 
+#include <optional>
+
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "libvisout/windows/window_regions.h"
@@ -52,22 +54,28 @@ void ScaledWindows::frames(u32 count) {
     }
 }
 
-// Windows with the same area and size show the same, so any of them will do.
-static board::OutputWindow slot_of(const ScaledWindows::Window& w) {
+// Windows with the same area and size show the same, so any of them will do. None: its slot is off.
+static std::optional<board::OutputWindow> slot_of(const ScaledWindows::Window& w) {
+    constexpr u32 WINDOWS_ON = 0x13;
+    const u32 bank = hw_out_to_bank(w.display), block = hw_out_idx_from_out(w.display);
     const auto regions = windowRegions(w.display);
     for (u32 slot = 0; slot < regions.size(); ++slot) {
-        if (regions[slot].window->streamIds[0] == u32(w.asid))
-            return board::fpga_output_window(hw_out_to_bank(w.display), hw_out_idx_from_out(w.display), slot);
+        if (regions[slot].window->streamIds[0] != u32(w.asid)) continue;
+        if (board::fpga_output_register(bank, block, WINDOWS_ON) >> slot & 1)
+            return board::fpga_output_window(bank, block, slot);
     }
     return {};
 }
 
 board::Picture ScaledWindows::picture(const Window& w) {
-    return board::window_picture(hw_out_to_bank(w.display), slot_of(w));
+    const auto slot = slot_of(w);
+    return slot ? board::window_picture(hw_out_to_bank(w.display), *slot)
+                : board::Picture(w.visible.w, w.visible.h);
 }
 
 board::InputFrame ScaledWindows::source(const Window& w) {
-    return board::page_frame(hw_out_to_bank(w.display), slot_of(w).page);
+    const auto slot = slot_of(w);
+    return slot ? board::page_frame(hw_out_to_bank(w.display), slot->page) : board::InputFrame();
 }
 
 }  // namespace mv

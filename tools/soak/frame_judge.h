@@ -1,0 +1,47 @@
+// Judges each output frame by itself, so that nothing wrong passes between two settled walls: a video window
+// that has been left alone shows its own input, in its place and with its own captions, whatever happens
+// beside it. The windows are known from the layout's objects, and what is shown from the card alone.
+//     static FrameJudge judge;
+//     new SideBySide([] { judge.watch([](const Findings& wrong) { ... }); });
+#pragma once
+#include <functional>
+
+#include "board/fpga/inputs/input_signal.h"
+#include "board/fpga/outputs/output_picture.h"
+#include "board/processor/clock.h"
+#include "layout/objects/video/video_display.h"
+#include "tools/soak/judges.h"
+
+namespace tools {
+
+class FrameJudge {
+  public:
+    // The body of a SideBySide: it looks once in each frame, when the frame's work is done.
+    [[noreturn]] void watch(const std::function<void(const Findings&)>& report);
+
+    uint64_t judged = 0;  // windows, anew in each frame
+
+  private:
+    // What a window's picture depends on.
+    struct Setting {
+        mv::Rect rect, shown, crop, canvas;
+        unsigned source;
+        board::InputSignal signal;
+        uint64_t frame_ticks;
+        std::vector<mv::Rect> covers;  // parts of it that aren't judged
+        bool operator==(const Setting&) const = default;
+    };
+    struct Window {
+        Setting setting;
+        uint64_t since;
+        unsigned frames;  // of its stream: a new one begins at 0
+    };
+    static constexpr uint64_t CALM = board::TICKS_PER_S / 2;  // a window is judged after so long
+
+    void look_at(unsigned output, Findings& findings);
+    static std::string judge(unsigned output, const Setting& window);
+
+    std::map<const mv::VideoDisplay*, Window> _windows;
+};
+
+}  // namespace tools
