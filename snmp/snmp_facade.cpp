@@ -155,11 +155,11 @@ void setHdr(u32 output, hdr_attribute attribute, hdr_part_t part, s32 value, con
 void snmp_set_hDRInfoframe(u32 output, s32 value) {
     TAVDP* const dp = hdr_output(output, value, __func__);
     if (!dp) return;
-    dp->dp_hdr_metadata_config(HDR_ENABLE, value != 0);
+    if (value) return dp->author_hdr_metadata();
+    dp->disable_hdr_metadata();
     dp->update_hdr_infoframe();
-    if (value) return;
-    dp->set_video_idle(true);
-    dp->set_video_idle(false);
+    dp->begin_change();
+    dp->end_change();
 }
 
 void setScte104(const FaultSetter& handler, u32 input, s32 value, const char* name) {

@@ -36,6 +36,10 @@ s64 tb_remaining(u64 deadline) { return s64(deadline - tb_now()); }
 s64 tb_remaining_us(u64 deadline) { return tb_remaining(deadline) / per_us; }
 s64 tb_remaining_ms(u64 deadline) { return tb_remaining(deadline) / per_ms; }
 
+void delay_us(u32 us) {
+    for (const u64 start = tb_now(); tb_elapsed_us(start) < s64(us);) cpu_relax();
+}
+
 void delay_iterations(u32 rounds) {
     constexpr u32 ROUNDS_PER_US = 800;
     for (u64 us = (u64(rounds) + ROUNDS_PER_US - 1) / ROUNDS_PER_US; us; --us) cpu_relax();

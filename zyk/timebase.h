@@ -17,6 +17,8 @@ s64 tb_remaining(u64 deadline);  // negative once the deadline has passed
 s64 tb_remaining_us(u64 deadline);
 s64 tb_remaining_ms(u64 deadline);
 
+void delay_us(u32 us);  // without giving the processor away
+
 // The time that a counting loop of so many rounds takes on the card (10,000,000 are 12.5 ms).
 void delay_iterations(u32 rounds);
 

@@ -1,6 +1,7 @@
 #include "board/chips/i2c_slaves.h"
 
 #include "board/chips/pci/pci_tree.h"
+#include "board/fpga/spartan.h"
 
 namespace board {
 
@@ -15,12 +16,17 @@ class PcieSwitch : public I2cSlave {
                 reg(), uint32_t(_command[4]) << 24 | _command[5] << 16 | _command[6] << 8 | _command[7]);
         return true;
     }
-    uint8_t read() override { return uint8_t(port().config_read(reg()) >> (24 - 8 * (_position++ % 4))); }
+    uint8_t read() override { return uint8_t(value() >> (24 - 8 * (_position++ % 4))); }
 
   private:
-    enum : uint8_t { WRITE = 3 };
-    PciFunction& port() const { return pcie_switch_port((_command[1] & 1) << 1 | _command[2] >> 7); }
+    enum : uint8_t { WRITE = 3, LINK = 0x78 };
+    unsigned number() const { return (_command[1] & 1) << 1 | _command[2] >> 7; }
+    PciFunction& port() const { return pcie_switch_port(number()); }
     unsigned reg() const { return (_command[2] & 3) << 10 | _command[3] << 2; }
+    uint32_t value() const {  // an FPGA has no link before it is configured
+        const bool no_link = reg() == LINK && !video_fpga_configured(number());
+        return no_link ? 0 : port().config_read(reg());
+    }
 
     uint8_t _command[8] = {};
     unsigned _position = 0;

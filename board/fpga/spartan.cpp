@@ -20,7 +20,15 @@ static void configure(RuleRegisters& words, uint32_t index, uint64_t) {
     words.show(STATUS, words.shown(STATUS) | (init & fpgas) << 2);
 }
 
-// ---- The I2C master: a command is executed at once, on the board's bus or that of a cage.
+bool video_fpga_configured(unsigned port) { return port < 2 && spartan().shown(STATUS) >> (3 - port) & 1; }
+
+void configure_video_fpgas() {
+    spartan().store(PROGRAM, 3);
+    spartan().store(DATA + 2, 0);
+}
+
+// ---- The I2C master, on the board's bus or that of a cage
+uint64_t i2c_byte_ticks = 0;
 enum : uint32_t { I2C_COMMAND = 40, I2C_BUS = 41 };
 
 static void transfer(RuleRegisters& words, uint32_t, uint64_t command) {
@@ -39,7 +47,11 @@ static void transfer(RuleRegisters& words, uint32_t, uint64_t command) {
             status = DONE;
         }
     }
-    words.show(I2C_COMMAND, status);
+    static uint32_t result;
+    static auto* const end = new Event([] { spartan().show(I2C_COMMAND, result); });
+    result = status;
+    words.show(I2C_COMMAND, i2c_byte_ticks ? 0 : status);
+    if (i2c_byte_ticks) end->in(i2c_byte_ticks);
 }
 
 // ---- The display at the card's edge

@@ -7,6 +7,12 @@ namespace board {
 
 RuleRegisters& spartan();
 
+extern uint64_t i2c_byte_ticks;  // what its I2C master needs for a command; 0: it is done at once
+
+// Whether the video FPGA at that port of the PCI Express switch has been configured.
+bool video_fpga_configured(unsigned port);
+void configure_video_fpgas();  // as the firmware does with an image
+
 // What the display at the card's edge shows: eight characters of five by five dots, from the upper left.
 bool card_edge_dot(unsigned character, unsigned x, unsigned y);
 

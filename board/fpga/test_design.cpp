@@ -3,6 +3,7 @@
 #include "board/chips/mpic.h"
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
+#include "board/fpga/spartan.h"
 #include "board/processor/clock.h"
 
 namespace board {
@@ -114,6 +115,7 @@ static void add_data_ports(RuleRegisters& bank, RuleRegisters& modules) {
 // ---- The design
 
 void fpga_load_test_design() {
+    configure_video_fpgas();
     constexpr uint32_t INTERRUPTS = 33, FIRST_INPUT_STATUS = 49, MOST_INPUTS = 32;
     constexpr uint64_t INPUT_LOCKED = uint64_t(1) << 32;
     const FpgaDesign& design = fpga_design();

@@ -14,6 +14,7 @@
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
@@ -47,14 +48,14 @@ void TAVDP::unlock() { mutex_unlock(aux_mutex()); }
 void TAVDP::reset_hw() {
     const mutex_guard guard(aux_mutex());
     hw_dp_reset_one(_output);
+    converter_restarts();
 }
 
 // A sleep lasts until the next tick. With that for each poll, a silent sink would hold the AUX mutex for a
 // second.
 void TAVDP::delay_us(u32 us) {
     constexpr u32 SHORTEST_SLEEP_US = 100;
-    if (us >= SHORTEST_SLEEP_US) return sleep_us(us);
-    for (const u64 start = uptime_us(); uptime_us() - start < us;) cpu_relax();
+    us < SHORTEST_SLEEP_US ? mv::delay_us(us) : sleep_us(us);
 }
 
 void TAVDP::ReadPort::write64(u32 reg, u32 hi, u32 lo) {
@@ -170,14 +171,17 @@ link_status_t TAVDP::tend_link(link_status_t (AlteraDPTx::*step)()) {
                                               "Link Training [%u] failed\n", "UnPlug event detected! [%u]\n",
                                               "HPD Interrupt detected! [%u]\n"};
     const mutex_guard guard(&_link_mutex);
-    if (_upgrading || _converter.get_isp_mode()) return LINK_QUIET;
+    if (_upgrading || _converter.get_isp_mode() || !converter_runs()) return LINK_QUIET;
     const link_status_t status = (this->*step)();
     if (status == LINK_TRAINED && _video_disabled) set_video_idle(true);
     if (status != LINK_QUIET) kprintf(runtime_format{reports[status]}, _output);
     return status;
 }
 
-link_status_t TAVDP::train_link() { return tend_link(&AlteraDPTx::retrain); }
+link_status_t TAVDP::train_link() {
+    for (u64 now; (now = uptime_ms()) < _boots_until_ms;) sleep_ms(_boots_until_ms - now);
+    return tend_link(&AlteraDPTx::retrain);
+}
 
 u32 TAVDP::hot_plug_thread(void*) {
     for (;; sleep_ms(100))
@@ -186,22 +190,39 @@ u32 TAVDP::hot_plug_thread(void*) {
 }
 
 void TAVDP::show_link_info() {
+    const mutex_guard guard(&_link_mutex);
     dump_registers();
     dump_receiver_capabilities();
 }
 
 // ---- The converter
 
+void TAVDP::converter_restarts() {
+    constexpr u32 BOOT_MS = 700;
+    _boots_until_ms = uptime_ms() + BOOT_MS;
+    _restarted = true;
+}
+
+// Nobody speaks to a converter that boots. Then it is identified anew, before its next training.
+bool TAVDP::converter_runs() {
+    if (!_restarted) return true;
+    if (uptime_ms() < _boots_until_ms) return false;
+    _restarted = false;
+    _converter.detect_device();
+    set_colorimetry();
+    return true;
+}
+
 void TAVDP::set_upgrading(bool upgrading) {
     const mutex_guard guard(&_link_mutex);
     _upgrading = upgrading;
 }
 
-MegaChipConverter::upgrade_result TAVDP::upgrade_converter() {
+MegaChipConverter::upgrade_result TAVDP::upgrade_converter(u32 type) {
     mpi_flash_big_lock();
     upgrade_in_progress = true;
     set_upgrading(true);
-    const auto result = _converter.upgrade(_converter.type());
+    const auto result = _converter.upgrade(type);
     set_upgrading(false);
     mpi_flash_big_unlock_delayed();
     upgrade_in_progress = false;
@@ -239,7 +260,7 @@ void dp_init(u32 raster) {
     }
     for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
         TAVDP& dp = TAVDP::getInstance(output);
-        dp.converter().detect_device();
+        dp.converter_restarts();
         dp.begin_change();
         dp.set_raster(raster);
         dp.end_change();

@@ -53,9 +53,9 @@ class TAVDP final : public AlteraDPTx {
 
     // ---- The engineer's
     // With the file for its type. The card can't be reset meanwhile, nor for 5 s after.
-    MegaChipConverter::upgrade_result upgrade_converter();
+    MegaChipConverter::upgrade_result upgrade_converter(u32 type);
     void reset_converter();
-    link_status_t train_link();
+    link_status_t train_link();  // waits for the converter if it boots
     void show_link_info();
     void show_device_info();
     void disable_video(bool disabled);
@@ -90,6 +90,8 @@ class TAVDP final : public AlteraDPTx {
     static u32 hot_plug_thread(void*);
     link_status_t tend_link(link_status_t (AlteraDPTx::*step)());
     void set_upgrading(bool upgrading);
+    void converter_restarts();
+    bool converter_runs();
     void set_colorimetry();
 
     void reg_write(u32 reg, u32 value) override;
@@ -106,6 +108,8 @@ class TAVDP final : public AlteraDPTx {
     Converter _converter{*this};
     ready_mutex _link_mutex;  // held by who may train the link or reset the converter
     bool _upgrading = false, _video_disabled = false;
+    bool _restarted = true;  // the converter has not been identified since
+    u64 _boots_until_ms = 0;
     u32 _colour_space = 0;
 };
 

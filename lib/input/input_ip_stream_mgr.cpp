@@ -65,8 +65,9 @@ class FlowFamily {
         const int first = firstLike(flow, port);
         return first == int(flow) ? -1 : first;
     }
-    u32 owner(u32 flow, u32 port) const {
-        return _flows[flow][port].enabled ? u32(firstLike(flow, port)) : flow;
+    u32 owner(u32 flow, u32 port) const {  // itself while no flow like it is enabled
+        const int first = _flows[flow][port].enabled ? firstLike(flow, port) : -1;
+        return first < 0 ? flow : u32(first);
     }
 
     static bool exists(u32 stream, u32 group, u32 port) {

@@ -39,14 +39,17 @@ struct capture_request {
     u32 output, frames;
     bool burst;
 };
-struct crop_window {
-    u32 y1, y2, x1, x2;
+struct capture_options {
+    struct {
+        u32 y1, y2, x1, x2;
+    } crop;
+    bool ntp_mark, bypass_rgb;
 };
 static struct {
-    bool busy = false, encrypted = false, ntp_mark = false, bypass_rgb = false;
+    bool busy = false, encrypted = false;
     capture_request request = {};
-    crop_window crop = {};
-    u32 raster = RASTER_1080P60;  // of the frames in memory
+    capture_options options = {};  // of one capture; they end with it
+    u32 raster = RASTER_1080P60;   // of the frames in memory
     u8 *bitmap = nullptr, *line = nullptr;
 } state;
 
@@ -69,23 +72,25 @@ u32 output_capture_hw_status(u32 output) {
 
 // ---- Requests
 
-void output_capture_set_crop(u32 y1, u32 y2, u32 x1, u32 x2) { state.crop = {y1, y2, x1, x2}; }
-void output_capture_set_ntp_mark(bool on) { state.ntp_mark = on; }
-void output_capture_set_bypass_rgb(bool on) { state.bypass_rgb = on; }
+void output_capture_set_crop(u32 y1, u32 y2, u32 x1, u32 x2) { state.options.crop = {y1, y2, x1, x2}; }
+void output_capture_set_ntp_mark(bool on) { state.options.ntp_mark = on; }
+void output_capture_set_bypass_rgb(bool on) { state.options.bypass_rgb = on; }
 void output_capture_set_encrypted(bool encrypted) { state.encrypted = encrypted; }
 bool output_capture_busy() { return state.busy; }
 bool output_capture_encrypted() { return state.encrypted; }
 
 void output_capture_request(u32 output, bool burst, u32 frames) {
-    if (state.encrypted) {
-        puts("Output captures are disabled as outputs are Encrypted");
-    } else if (output < 1 || output > cardinfo_num_video_outputs()) {
-        kprintf("Unable to capture: there is no Output %u\n", output);
-        if (!state.busy) state.crop = {};
-    } else {
+    const bool exists = output >= 1 && output <= cardinfo_num_video_outputs();
+    if (exists && !state.encrypted) {
         state.request = {output - 1, frames, burst};
         state.busy = true;
+        return;
     }
+    if (state.encrypted)
+        puts("Output captures are disabled as outputs are Encrypted");
+    else
+        kprintf("Unable to capture: there is no Output %u\n", output);
+    if (!state.busy) state.options = {};
 }
 
 // ---- Buffers
@@ -144,13 +149,12 @@ static void capture_write_frame(u32 output, u32 frame, bool raw) {
     const RasterStd& raster = raster_std_entry(state.raster);
     const u32 frame_width = min<u32>(raster.aspl, MAX_SIDE),
               frame_height = min<u32>(raster.alpf[0] + raster.alpf[1], MAX_SIDE);
-    crop_window crop = state.crop;
+    auto crop = state.options.crop;
     fit_crop(crop.y1, crop.y2, frame_height);
     fit_crop(crop.x1, crop.x2, frame_width);
     const u32 width = crop.x2 - crop.x1, height = crop.y2 - crop.y1;
     if (width == 0 || height == 0) {
         puts("Will not write capture with 0 size");
-        state.crop = {};
         return;
     }
     kprintf("frm_width = %d frm_height = %d  cap_width = %d cap_height = %d Interlaced = %s\n", frame_width,
@@ -166,7 +170,7 @@ static void capture_write_frame(u32 output, u32 frame, bool raw) {
     }
 
     char name[32];
-    if (const u64 time = output_capture_frame_time(frame); state.ntp_mark)
+    if (const u64 time = output_capture_frame_time(frame); state.options.ntp_mark)
         ksnprintf(name, sizeof name, "cap_%04u%010u.bmp", u32(time >> 32), u32(time));
     else
         ksnprintf(name, sizeof name, "cap_%03u.bmp", frame);
@@ -203,7 +207,7 @@ static void capture(capture_request r) {
     puts("Capture SDRAM write finished. Reading Output frames from SDRAM and writing to CF");
     kprintf("Time elapsed = %dms\n", uptime_ms() - start);
     for (u32 frame = 0; frame < (r.burst ? r.frames : 1); ++frame)
-        capture_write_frame(r.output, frame, state.bypass_rgb);
+        capture_write_frame(r.output, frame, state.options.bypass_rgb);
     kprintf("\nFinished. Time elapsed = %dms\n", uptime_ms() - start);
 }
 
@@ -211,7 +215,7 @@ static u32 output_capture_thread(void*) {
     for (;; sleep_ms(500)) {
         if (!state.busy) continue;
         capture(state.request);
-        state.crop = {};
+        state.options = {};
         state.busy = false;
     }
 }

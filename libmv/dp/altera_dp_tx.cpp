@@ -1,6 +1,7 @@
 #include "libmv/dp/altera_dp_tx.h"
 
 #include "lib/util/number.h"
+#include "zyk/clock.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -19,6 +20,12 @@ enum dpcd_address : u32 {
 };
 enum : u32 { RATE_1_62 = 6, RATE_2_7 = 10, RATE_5_4 = 20, RATE_8_1 = 30 };
 
+// What a silent retry does isn't told.
+template <class... A>
+void AlteraDPTx::report(format_text<A...> text, A... arguments) const {
+    if (!_trying_again) kprintf(text, arguments...);
+}
+
 // ---- The AUX channel
 
 constexpr u32 AUX_REPLIED = 1u << 31, AUX_READY = 1u << 30, AUX_REPLY_LENGTH = 0x1F;
@@ -35,7 +42,7 @@ bool AlteraDPTx::aux_wait_ready() {
         reg_read(AUX_BYTES);
         delay_us(AUX_POLL_US);
     }
-    puts("Error: AUX Interface not available! Resetting Interface...");
+    report("Error: AUX Interface not available! Resetting Interface...\n");
     aux_reset();
     return false;
 }
@@ -48,7 +55,7 @@ bool AlteraDPTx::aux_get_reply(u8* buffer, int length) {
         const u32 control = reg_read(AUX_CONTROL);
         const int data_bytes = int(control & AUX_REPLY_LENGTH) - 1;
         if (data_bytes > AUX_MAX_BYTES) {
-            puts("Error: Maximum AUX reply length exceeded!");
+            report("Error: Maximum AUX reply length exceeded!\n");
             return false;
         }
         if (control & AUX_REPLIED) {
@@ -58,11 +65,12 @@ bool AlteraDPTx::aux_get_reply(u8* buffer, int length) {
                 return true;
             }
             if (reply == NACK) {
-                puts("AUX NACK received, exiting");
+                report("AUX NACK received, exiting\n");
                 return false;
             }
             if (reply != told)
-                puts(reply == DEFER ? "AUX DEFER received, trying again" : "Invalid AUX reply command");
+                report("%s\n",
+                       reply == DEFER ? "AUX DEFER received, trying again" : "Invalid AUX reply command");
             told = reply;
         }
         delay_us(AUX_POLL_US);
@@ -89,7 +97,7 @@ bool AlteraDPTx::aux_transaction(aux_command cmd, u32 address, u8* buffer, int l
         if (aux_get_reply(buffer, length - outgoing)) return true;
         aux_reset();
     }
-    kprintf("Error: AUX not responding after %d attempts!!\n", ATTEMPTS);
+    report("Error: AUX not responding after %d attempts!!\n", ATTEMPTS);
     return false;
 }
 
@@ -143,8 +151,8 @@ bool AlteraDPTx::read_sink_capabilities() {
     if (!aux_read(MAX_LINK_RATE, 1, &rate) || !aux_read(MAX_LANE_COUNT, 1, &lanes)) return false;
     rate &= 0x1F, lanes &= 0x1F;
     const bool good_rate = is_link_rate(rate), good_lanes = lanes == 1 || lanes == 2 || lanes == 4;
-    if (!good_rate) kprintf("Invalid MAX_LINK_RATE [%02X] read from DP sink\n", rate);
-    if (!good_lanes) kprintf("Invalid MAX_LANE_COUNT [%02X] read from DP sink\n", lanes);
+    if (!good_rate) report("Invalid MAX_LINK_RATE [%02X] read from DP sink\n", rate);
+    if (!good_lanes) report("Invalid MAX_LANE_COUNT [%02X] read from DP sink\n", lanes);
     if (!good_rate || !good_lanes) return false;
     link_rate = rate;
     lane_count = lanes;
@@ -192,7 +200,7 @@ bool AlteraDPTx::train_step() {
     constexpr u32 NO_SCRAMBLING = 0x20;
     const pattern p = training_pattern;
     if (p > TPS3 || lane_count > LANES) {
-        puts("Invalid link training parameters");
+        report("Invalid link training parameters\n");
         return false;
     }
     if (!write_byte(TRAINING_PATTERN_SET, u8(p == VIDEO ? p : p | NO_SCRAMBLING))) return false;
@@ -214,7 +222,7 @@ bool AlteraDPTx::train_step() {
 bool AlteraDPTx::run_training() {
     constexpr u32 ENHANCED_FRAMING = 0x80, STEPS = 5;
     if (!read_sink_capabilities()) {
-        puts("Unable to successfully read DP sink device capabilities, exiting link training");
+        report("Unable to successfully read DP sink device capabilities, exiting link training\n");
         return false;
     }
     const bool announced =
@@ -230,7 +238,7 @@ bool AlteraDPTx::run_training() {
             return train_step();
         }
     }
-    puts("Link Training failed...");
+    report("Link Training failed...\n");
     return false;
 }
 
@@ -246,17 +254,31 @@ link_status_t AlteraDPTx::link_train() {
 link_status_t AlteraDPTx::retrain() {
     if (std_change_enabled) apply_standard(current_std);
     delay_us(2000);
-    const link_status_t result = link_train();
-    if (result == LINK_FAILED)
-        reset_hw();
-    else
-        trained = true;
-    return result;
+    return ended(link_train());
+}
+
+link_status_t AlteraDPTx::ended(link_status_t training) {
+    constexpr u32 RETRY_MS = 2000;
+    const bool failed = training == LINK_FAILED;
+    _next_try_ms = failed ? uptime_ms() + RETRY_MS : 0;
+    if (!failed) trained = true;
+    if (failed && !_trying_again) reset_hw();
+    return training;
+}
+
+// A display may need long to wake up after its plug.
+link_status_t AlteraDPTx::try_again() {
+    if (uptime_ms() < _next_try_ms) return LINK_QUIET;
+    _trying_again = true;
+    const link_status_t result = ended(link_train());
+    _trying_again = false;
+    return result == LINK_FAILED ? LINK_QUIET : result;
 }
 
 link_status_t AlteraDPTx::handle_unplug() {
     send(IDLE);
     trained = false;
+    _next_try_ms = 0;
     return LINK_UNPLUGGED;
 }
 
@@ -287,10 +309,9 @@ link_status_t AlteraDPTx::poll() {
         change_standard();
         return LINK_QUIET;
     }
+    if (_next_try_ms) return try_again();
     if (!trained || check_link_status(false)) return LINK_QUIET;
-    const link_status_t result = link_train();
-    if (result == LINK_FAILED) reset_hw();
-    return result;
+    return ended(link_train());
 }
 
 }  // namespace mv

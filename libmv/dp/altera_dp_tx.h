@@ -2,6 +2,7 @@
 // of the main stream. A subclass reaches the registers. One thread at a time polls or trains; any may call
 // the rest.
 #pragma once
+#include "lib/util/format.h"
 #include "lib/util/types.h"
 
 namespace mv {
@@ -18,7 +19,8 @@ class AlteraDPTx {
     bool aux_transaction(aux_command cmd, u32 address, u8* buffer, int length);  // for who holds the lock
 
     // ---- The link
-    link_status_t poll();  // trains at most once
+    // Trains at most once. A plugged display without a link is asked again every two seconds, in silence.
+    link_status_t poll();
     link_status_t link_train();
     link_status_t retrain();  // as after a plug: a failure resets the hardware
     link_status_t handle_unplug();
@@ -101,8 +103,14 @@ class AlteraDPTx {
 
     void print_capability(u32 address);
 
+    template <class... A>
+    void report(format_text<A...> text, A... arguments) const;
+    link_status_t ended(link_status_t training);
+    link_status_t try_again();
+
     bool _plug_event = false;
-    bool _training = false;
+    bool _training = false, _trying_again = false;
+    u64 _next_try_ms = 0;  // 0: the last training has succeeded, or nothing is plugged in
     pattern training_pattern = VIDEO;
     u8 pre_emphasis[LANES] = {}, voltage_swing[LANES] = {};
 };

@@ -86,7 +86,9 @@ bool MegaChipConverter::start_loader() {
     };
     restart();
     if (!step("DebugOn()", insist([this] { return _gprobe.DebugOn(); }))) return false;
-    if (!isp_mode && !step("Reset(0)", insist([this] { return _gprobe.Reset(0); }))) return false;
+    const bool may_be_erased = isp_mode || _type == TYPE_UNKNOWN;  // then nothing is there to reset
+    if (!isp_mode && !insist([this] { return _gprobe.Reset(0); }) && !may_be_erased)
+        return step("Reset(0)", false);
     if (!_gprobe.upload_to_ram(LOADER, LOADER_ADDRESS, LOADER_BYTES, true)) return false;
     if (!step("RAMRun()", _gprobe.RAMRun(LOADER_ADDRESS))) return false;
     sleep_ms(300);

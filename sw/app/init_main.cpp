@@ -274,30 +274,29 @@ static void run(const start_step (&steps)[N]) {
 static bool safe_mode;
 bool in_safe_mode() { return safe_mode; }
 
+static constexpr struct {
+    u32 dip;
+    const char *warning, *advice;
+} erases[] = {
+    {9, "ALL SETTINGS", "Please using Linux end serial port to confirm this reset by typing 'Y' or 'N'"},
+    {10, "LOW LEVEL", "The card will perform LOW Level NV clear and manually power cycle hardware later"},
+    {14, "HIGH LEVEL", "The card will perform HIGH Level NV clear and manually power cycle hardware later"},
+};
+
 u32 check_dip_nv_erase() {
-    static constexpr struct {
-        u32 dip;
-        const char *warning, *advice;
-    } erases[] = {
-        {9, "ALL SETTINGS", "Please using Linux end serial port to confirm this reset by typing 'Y' or 'N'"},
-        {10, "LOW LEVEL", "The card will perform LOW Level NV clear and manually power cycle hardware later"},
-        {14, "HIGH LEVEL",
-         "The card will perform HIGH Level NV clear and manually power cycle hardware later"},
-    };
     const u32 dip = hw_get_dip_nv_erase();
     kprintf("dip=0x%x\n", dip);
-    for (const auto& erase : erases) {
-        if (erase.dip != dip) continue;
-        kprintf("\n\n\tWARNING: DIP SWITCHES CONFIGURED FOR %s NV ERASE\n\n%s\n", erase.warning,
-                erase.advice);
-        safe_mode = true;
-    }
+    for (const auto& erase : erases)
+        if (erase.dip == dip)
+            kprintf("\n\n\tWARNING: DIP SWITCHES CONFIGURED FOR %s NV ERASE\n\n%s\n", erase.warning,
+                    erase.advice);
     return dip;
 }
 
 u32 init_main(void*) {
     run(first_steps);
-    check_dip_nv_erase();
+    const u32 dip = check_dip_nv_erase();
+    for (const auto& erase : erases) safe_mode |= erase.dip == dip;
     safe_mode ? run(safe_mode_steps) : run(normal_steps);
     return 0;
 }

@@ -9,6 +9,6 @@ extern u32 nv_reset_requested;  // before init_main: erase the settings first
 
 u32 init_main(void* arg);
 u32 check_dip_nv_erase();  // prints and returns the DIP switches, with a warning when they ask for an erase
-bool in_safe_mode();
+bool in_safe_mode();       // the switches decide it once, at the start
 
 }  // namespace mv

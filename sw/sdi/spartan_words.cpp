@@ -6,6 +6,7 @@
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
@@ -60,14 +61,21 @@ void hw_set_spartan_word98(u32 a, u32 b) { spartan_write(98, ~(b << 1 | a) & 3);
 
 int hw_i2c_transfer(u32 bus, u32 command) {
     enum : u32 { DONE = 0x100, FAILED = 0x200 };
+    constexpr u32 SPIN_US = 100, LIMIT_TICKS = 100;
     spartan_write(I2C_BUS, bus);
-    if (bus) sleep_us(1);  // a cage takes a moment to be connected
+    if (bus) delay_us(1);  // a cage takes a moment to be connected
     spartan_write(I2C_COMMAND, command);
-    for (int attempt = 0; attempt < 100; ++attempt) {
-        sleep_us(1);
+    const u64 start = uptime_us();
+    for (u32 ticks = 0; ticks < LIMIT_TICKS;) {
         const u32 status = spartan_read(I2C_COMMAND);
         if (status & FAILED) return HW_I2C_ERROR;
         if (status & DONE) return int(status & 0xFF);
+        if (uptime_us() - start < SPIN_US) {
+            cpu_relax();
+        } else {
+            sleep_us(1);  // until the next tick
+            ++ticks;
+        }
     }
     return HW_I2C_TIMEOUT;
 }

@@ -89,6 +89,13 @@ TEST_F(ControlledCard, SetsReachLabelsOutputsAndStreams) {
         TAVDP::getInstance(0).get_dp_hdr_metadata_config(HDR_RED, &x, &y);
         EXPECT_EQ(std::pair(x, y), std::pair(32'000u, 15'000u));
 
+        TAVDP::getInstance(1).disable_video(true);
+        talk({"set", "hDRInfoframe", "1", "1"});
+        EXPECT_EQ(board::fpga_registers(1).written(0x8200 + 25), 0x9BAA2134u)
+            << "the gamut that it had all along";
+        talk({"set", "hDRInfoframe", "1", "0"});
+        EXPECT_EQ(board::fpga_modules(1).written(0x30 << 16) & 7, 7u) << "the output stays disabled";
+
         TAVUDPIPEncap::get(5)->init(0, 5, 5);
         talk({"set", "destinationIPAddress", "2", "1", "239.1.2.3"});
         TAVUDPIPEncap::get(5)->commitHeader(0);

@@ -38,6 +38,23 @@ TEST_F(CardStatus, FollowsTheLinks) {
     });
 }
 
+class CardStatusBus : public CardStatus, public testing::WithParamInterface<u32> {};
+INSTANTIATE_TEST_SUITE_P(Microseconds, CardStatusBus, testing::Values(0, 50, 400));
+
+TEST_P(CardStatusBus, LetsItLookTwiceASecondWhereModulesAnswerQuickly) {
+    const u32 byte_us = GetParam();
+    run_ready([&] {
+        static u32 passes;
+        board::i2c_byte_ticks = byte_us * board::TICKS_PER_US;
+        board::fpga_registers(0).add({{0x21001, 0, nullptr, [](board::RuleRegisters&, u32) { ++passes; }}});
+        card_status_init();
+        sleep_s(10);
+        EXPECT_GE(passes, byte_us < 100 ? 18u : 6u);
+        EXPECT_EQ(sfp_module_media(11), SFP_FIBER);
+        RecordProperty("passes", int(passes));
+    });
+}
+
 TEST_F(CardStatus, LeavesTheBusesAloneWhenTold) {
     card.product = 8;  // no data ports
     run_ready([] {

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <deque>
+#include <fstream>
+#include <iterator>
 #include <numeric>
 #include <span>
 
+#include "board/card.h"
 #include "board/fpga/outputs/dp_sink.h"
 
 namespace board {
@@ -12,8 +15,15 @@ namespace board {
 using Bytes = DpConverter::Bytes;
 constexpr unsigned CONVERTERS = 4;
 
+static std::string flash_file(unsigned output) {
+    const std::string& folder = card_options().folder;
+    return folder.empty() ? "" : folder + "/converter-" + std::to_string(output + 1);
+}
+
 DpConverter& dp_converter(unsigned output) {
-    static auto* const converters = new DpConverter[CONVERTERS];
+    static auto* const converters =
+        new DpConverter[CONVERTERS]{DpConverter(flash_file(0)), DpConverter(flash_file(1)),
+                                    DpConverter(flash_file(2)), DpConverter(flash_file(3))};
     return converters[output];
 }
 
@@ -36,7 +46,7 @@ enum : uint8_t {
 };
 enum : size_t { PARAMETERS = 2, BLOCK_ADDRESS = 3, BLOCK_LENGTH = 7, BLOCK_DATA = 11 };
 constexpr uint32_t LOADER_ADDRESS = 0x1800, LOADER_BYTES = 0x4A91, FLASH_ADDRESS = 0x400000,
-                   FLASH_BYTES = 1 << 20;
+                   FLASH_BYTES = 1 << 20, FIRMWARE_BYTES = 0x80000;
 
 static uint8_t sum(std::span<const uint8_t> bytes) {
     return uint8_t(std::accumulate(bytes.begin(), bytes.end(), 0));
@@ -63,6 +73,27 @@ uint32_t DpConverter::number(size_t at, unsigned bytes) const {
     for (size_t i = at; i < at + bytes; ++i) value = value << 8 | (i < _message.size() ? _message[i] : 0);
     return value;
 }
+
+// ---- Its flash
+
+DpConverter::DpConverter(std::string file) : _file(std::move(file)) {
+    std::ifstream kept(_file, std::ios::binary);
+    _erased = bool(kept);
+    flash.assign(std::istreambuf_iterator<char>(kept), {});
+}
+void DpConverter::keep() const {
+    if (!_file.empty())
+        std::ofstream(_file, std::ios::binary)
+            .write(reinterpret_cast<const char*>(flash.data()), std::streamsize(flash.size()));
+}
+
+void DpConverter::erase() {
+    flash.clear();
+    _erased = true;
+    keep();
+}
+bool DpConverter::has_firmware() const { return !_erased || flash.size() >= FIRMWARE_BYTES; }
+bool DpConverter::runs_firmware() const { return is_up() && has_firmware() && !_runs_loader; }
 
 // ---- Commands
 
@@ -91,6 +122,7 @@ Bytes DpConverter::flash_crc() {
     const size_t address = number(PARAMETERS, 3), length = number(PARAMETERS + 3, 3);
     if (address == 0xFF0000) return message(CRC, {0x20, 0x14});
     if (address != FLASH_ADDRESS || length > FLASH_BYTES) return acknowledge(false);
+    keep();
     Bytes part = flash;
     part.resize(length, 0xFF);
     const uint16_t result = crc(part);
@@ -102,8 +134,9 @@ Bytes DpConverter::execute() {
     switch (_message[1]) {
         case DEBUG_ON:
         case DEBUG_OFF:
-        case RESET:
             return acknowledge(true);
+        case RESET:
+            return has_firmware() ? acknowledge(true) : Bytes();
         case DEVICE_ID:
             return message(DEVICE_ID, {'M', 'C', '2', '9', '0'});
         case INFO:
@@ -118,7 +151,7 @@ Bytes DpConverter::execute() {
             return acknowledge(_runs_loader =
                                    number(PARAMETERS, 4) == LOADER_ADDRESS && loader.size() == LOADER_BYTES);
         case ERASE:
-            if (_runs_loader) flash.clear();
+            if (_runs_loader) erase();
             return acknowledge(_runs_loader);
         case WRITE_FLASH:
             return acknowledge(_runs_loader && _message[0] == 3 && write_flash());
@@ -137,7 +170,7 @@ size_t DpConverter::bytes_expected() const {
 
 Bytes DpConverter::receive(uint8_t byte) {
     ++bytes_received;
-    if (_in_reset || (_message.empty() && byte == 0)) return {};
+    if (!is_up() || (_message.empty() && byte == 0)) return {};
     _message.push_back(byte);
     if (_message.size() < bytes_expected()) return {};
     Bytes reply = execute();
@@ -148,6 +181,7 @@ Bytes DpConverter::receive(uint8_t byte) {
 
 bool DpConverter::hold_in_reset(bool held) {
     const bool begins = held && !_in_reset;
+    if (_in_reset && !held) _boots_until = clock_now + boot_ticks;
     _in_reset = held;
     if (!begins) return false;
     ++resets;

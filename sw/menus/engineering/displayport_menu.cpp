@@ -1,5 +1,6 @@
 // Tests of a DisplayPort transmitter and its converter. Each entry first asks which output's.
 #include <functional>
+#include <iterator>
 
 #include "lib/dp/tav_dp.h"
 #include "sw/menus/engineering/engineering_menu.h"
@@ -8,8 +9,21 @@
 
 namespace mv {
 
+// One whose flash was left erased can't tell what it is.
+static u32 converter_type(TAVDP& dp) {
+    static constexpr menu_choice types[] = {{MegaChipConverter::TYPE_2800IR, "2800IR"},
+                                            {MegaChipConverter::TYPE_PUMA, "PUMA"},
+                                            {MegaChipConverter::TYPE_MC2850, "MC2850"},
+                                            {MegaChipConverter::TYPE_MC290, "MC290"}};
+    if (const u32 known = dp.converter().type(); known != MegaChipConverter::TYPE_UNKNOWN) return known;
+    puts("The converter does not tell its type. Which one is it?");
+    const s32 choice = menu_select_item(types, std::size(types));
+    return choice < 0 ? u32(MegaChipConverter::TYPE_UNKNOWN) : types[choice].value;
+}
+
 static void upgrade(TAVDP& dp) {
-    puts(dp.upgrade_converter() == MegaChipConverter::UPGRADED ? "Upgrade complete" : "Upgrade failed");
+    const bool done = dp.upgrade_converter(converter_type(dp)) == MegaChipConverter::UPGRADED;
+    puts(done ? "Upgrade complete" : "Upgrade failed");
 }
 
 static void train(TAVDP& dp) { puts(dp.train_link() == LINK_TRAINED ? "Link trained" : "Link not trained"); }

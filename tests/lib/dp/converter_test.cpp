@@ -29,7 +29,8 @@ class Upgrade : public StartedCard {
     Upgrade() { card.product = 10; }  // one bank
     static board::DpConverter& chip() { return board::dp_converter(1); }
     static Converter::upgrade_result upgrade() {
-        const auto result = TAVDP::getInstance(1).upgrade_converter();
+        TAVDP& dp = TAVDP::getInstance(1);
+        const auto result = dp.upgrade_converter(dp.converter().type());
         EXPECT_FALSE(upgrade_in_progress || flash_is_locked());
         return result;
     }
@@ -94,10 +95,25 @@ TEST_F(Upgrade, LeavesAnErasedConverterAloneAndGoesOnLater) {
     });
 }
 
+// Then it is silent, so nobody can tell its type.
+TEST_F(Upgrade, RepairsAConverterWhoseUpgradeLostItsPower) {
+    chip().erase();
+    start([] {
+        TAVDP& dp = TAVDP::getInstance(1);
+        EXPECT_EQ(dp.converter().type(), Converter::TYPE_UNKNOWN);
+        EXPECT_EQ(upgrade(), Converter::FILE_REJECTED);
+        EXPECT_EQ(dp.upgrade_converter(Converter::TYPE_MC290), Converter::UPGRADED);
+        EXPECT_TRUE(chip().flash == file("mcdp2900_bin"));
+        EXPECT_EQ(dp.converter().type(), Converter::TYPE_MC290);
+        sleep_s(3);
+        EXPECT_TRUE(dp_sink(1).gets_video());
+    });
+}
+
 TEST_F(Upgrade, SendsNoByteOfADamagedFileNorToAnUnknownConverter) {
     identify_as(0, "OTHER1");
     start([] {
-        EXPECT_EQ(TAVDP::getInstance(0).upgrade_converter(), Converter::FILE_REJECTED);
+        EXPECT_EQ(TAVDP::getInstance(0).upgrade_converter(Converter::TYPE_UNKNOWN), Converter::FILE_REJECTED);
         Bytes flipped = file("mcdp2900_bin"), cut = flipped;
         flipped.back() ^= 1;
         cut.pop_back();

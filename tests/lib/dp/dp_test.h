@@ -18,7 +18,7 @@ class DpTest : public HardwareTest {
     void run_linked(Body body) {
         run_ready([&] {
             dp_init(16);
-            sleep_ms(150);
+            sleep_ms(1000);
             clear_console();
             body();
         });

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "board/fpga/outputs/dp_converter.h"
 #include "tests/lib/dp/dp_test.h"
 #include "tests/support/threads.h"
@@ -37,6 +39,55 @@ TEST_F(Link, ComesBackWhenTheConsoleHasSeenThePlugFirst) {
         dp(2).show_link_info();
         sleep_ms(150);
         EXPECT_TRUE(dp_sink(2).gets_video());
+    });
+}
+
+TEST_F(Link, WaitsForAConverterThatBoots) {
+    run_linked([] {
+        const auto msa_colour = [] { return board::fpga_modules(1).written(0x30 << 16 | 46); };
+        for (const u32 boot_ms : {20, 120, 690}) {
+            SCOPED_TRACE(boot_ms);
+            board::DpConverter& converter = board::dp_converter(1);
+            converter.boot_ticks = boot_ms * board::TICKS_PER_MS;
+            board::fpga_modules(1).store(0x30 << 16 | 46, 0);
+            const unsigned resets = converter.resets;
+            clear_console();
+            dp(1).reset_converter();
+            sleep_ms(1000);
+            EXPECT_TRUE(dp_sink(1).gets_video());
+            EXPECT_EQ(converter.resets - resets, 1u);
+            EXPECT_EQ(msa_colour(), 0x2001u) << "it was identified again";
+            EXPECT_EQ(lines(), "Link Training [1] successful\n");
+        }
+        dp(1).reset_converter();
+        EXPECT_EQ(dp(1).train_link(), LINK_TRAINED);
+    });
+}
+
+// Only the first failure is told, and resets the converter.
+TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
+    run_linked([] {
+        const struct {
+            const char* what;
+            void (*cause)();
+        } cases[] = {{"a plug", [] { dp_sink(1).plug(true); }},
+                     {"a lost link", [] { dp_sink(1).drop_link(); }}};
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.what);
+            dp_sink(1).answer = [](u32) { return DpSink::DEFER; };
+            const unsigned resets = board::dp_converter(1).resets;
+            clear_console();
+            c.cause();
+            sleep_s(20);
+            EXPECT_EQ(times_printed("Link Training [1] failed"), 1u);
+            EXPECT_LT(std::ranges::count(lines(), '\n'), 50);
+            EXPECT_EQ(board::dp_converter(1).resets - resets, 1u);
+            dp_sink(1).answer = nullptr;
+            clear_console();
+            sleep_ms(2200);
+            EXPECT_TRUE(dp_sink(1).gets_video());
+            EXPECT_EQ(lines(), "Link Training [1] successful\n");
+        }
     });
 }
 
@@ -173,7 +224,7 @@ TEST_F(Link, IsNotHeldUpByAnotherOutputsSink) {
             }
         }
         dp_sink(0).answer = nullptr;
-        sleep_ms(250);
+        sleep_ms(2500);
         EXPECT_TRUE(dp_sink(0).gets_video());
     });
 }
@@ -215,7 +266,7 @@ TEST_F(Link, ChangesItsStandardThroughTheIdlePattern) {
 TEST_F(Link, HasOneThreadAfterASecondStart) {
     run_linked([] {
         dp_init(16);
-        sleep_ms(300);
+        sleep_ms(1000);
         u32 threads = 0;
         for (const kthread_t* t = all_threads_head; t; t = t->next)
             threads += std::string("dptx_hpd") == t->name;

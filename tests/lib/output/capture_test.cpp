@@ -122,7 +122,7 @@ TEST_F(Capture, CropsOnce) {
             EXPECT_LE(distance("cap_000.bmp", shown[0].picture, c.part), ROUNDING) << lines();
         }
         output_capture_set_crop(720, 0, 0, 0);
-        capture(4);
+        capture(4, true, 3);
         EXPECT_TRUE(printed("Will not write capture with 0 size") && !printed("Writing"));
         capture(4);
         EXPECT_TRUE(printed("cap_width = 1280 cap_height = 720 Interlaced = false"));
@@ -153,6 +153,10 @@ TEST_F(Capture, NamesRawFramesByTheirTime) {
         EXPECT_EQ(files(), "::/" + std::string(name) + "\n");
         ASSERT_EQ(shown[0].picture.at(0, 0), (board::Rgb{0, 0, 255}));
         EXPECT_EQ(pnm_of(name), "P6\n1 1\n255\n\x76\xF0\x20") << "Cr, Cb and Y";
+        host("mdel -i " + card.folder + "/compactflash ::" + name);
+        capture(1);
+        EXPECT_EQ(files(), "::/cap_000.bmp\n") << "its options ended with it";
+        EXPECT_LE(distance("cap_000.bmp", shown[0].picture), ROUNDING);
     });
 }
 

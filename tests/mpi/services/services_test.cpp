@@ -1,12 +1,14 @@
 // The packet, thumbnail and reboot channels, through the commands of ./talk where there is one.
 #include <random>
 
+#include "board/fpga/spartan.h"
 #include "bsp/board_support.h"
 #include "bsp/time/rtc.h"
 #include "layout/resources/font_manager.h"
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "mpi/mpi.h"
+#include "sw/app/init_main.h"
 #include "sw/leddm/leddm.h"
 #include "sw/netcfg.h"
 #include "tests/support/controlled_card.h"
@@ -239,6 +241,15 @@ TEST_F(ControlledCard, TakesNoTimeFromAClockThatStandsStill) {
         EXPECT_NEAR(double(after), double(before), 3);
         EXPECT_TRUE(printed("SNTP Error: the clock stands still!"));
         EXPECT_EQ(peer().ask(REBOOT_CHANNEL, "NVERASE"), big_endian(0, 4));
+    });
+}
+
+TEST_F(ControlledCard, StaysInItsModeWhenTheSwitchesAreSetForTheNextStart) {
+    start([] {
+        constexpr u32 SWITCHES = 1, BUTTONS_UP = 0x700;
+        board::spartan().show(SWITCHES, BUTTONS_UP | 9);
+        EXPECT_EQ(peer().ask(REBOOT_CHANNEL, "NVERASE"), big_endian(9, 4));
+        EXPECT_FALSE(in_safe_mode());
     });
 }
 

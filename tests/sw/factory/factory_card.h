@@ -30,7 +30,7 @@ class FactoryCard : public HardwareTest {
     void run_set_up(Body body) {
         run_loaded([&] {
             init_fpga_test();
-            sleep_ms(500);  // the displays' links are trained
+            sleep_ms(1000);  // the displays' links are trained
             clear_console();
             body();
         });

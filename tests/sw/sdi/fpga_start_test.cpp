@@ -50,11 +50,10 @@ TEST_P(FpgaStartOf, BringsItsBanksUp) {
     });
 }
 
-TEST_F(FpgaStart, GoesOnWithoutOneFpgaAndItsImage) {
+TEST_F(FpgaStart, GoesOnWithoutOneFpga) {
     run_powered([] {
-        put_archive({});
         board::fpga(1).set_config(0x18, 0);  // its memory can't be mapped
-        EXPECT_EQ(fpga_init(), -1);
+        EXPECT_EQ(fpga_init(), 0);
         EXPECT_TRUE(printed("error attaching driver for 0x00030000 0x0004 0x1172 0"));
         EXPECT_TRUE(printed("FPGA[1] Missing!"));
         EXPECT_FALSE(printed("FPGA[0] Missing!"));
@@ -72,6 +71,10 @@ TEST_F(FpgaStart, NeedsOneFpga) {
 TEST_F(FpgaStart, NeedsEveryLink) {
     expect_failure("0", "PCIe Link Error!\r\nLink Check Failed for FPGA[2]....",
                    [] { board::pcie_switch_port(1).set_config(0x78, 0x10410000); });
+}
+
+TEST_F(FpgaStart, HasNoLinkToAnFpgaWithoutItsImage) {
+    expect_failure("0", "FPGA Load status = -1\r\n", [] { put_archive({}); });
 }
 
 TEST_F(FpgaStart, NeedsTheSpartan) {
