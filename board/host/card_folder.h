@@ -1,5 +1,6 @@
 // The folder that keeps what outlasts a card's power: "flash", "compactflash", the image of the card in the
-// slot, "environment", lines of NAME=VALUE, and "inputs", the signals on its cables.
+// slot, "environment", lines of NAME=VALUE, "inputs", the signals on its cables, and "converter-1" to "-4", the
+// flash of DisplayPort converters that were upgraded.
 #pragma once
 #include <string>
 #include <vector>
