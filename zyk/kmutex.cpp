@@ -1,5 +1,8 @@
 #include "zyk/kmutex.h"
 
+#include <utility>
+
+#include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
@@ -52,6 +55,7 @@ void mutex_describe_waiter(const DLLIST_node* n, char* text, u32 size) {
 void mutex_init(kmutex_t* m) {
     DLLIST_init(&m->waiters);
     m->owner = nullptr;
+    m->next_awaited = nullptr;
 }
 
 static int more_urgent(const DLLIST_node* node, const DLLIST_node* element) {
@@ -59,11 +63,51 @@ static int more_urgent(const DLLIST_node* node, const DLLIST_node* element) {
            static_cast<const mutex_wait*>(node)->thread->prio;
 }
 
+// ---- Lent priorities
+
+static const mutex_wait* first_waiter(const kmutex_t* m) {
+    return static_cast<const mutex_wait*>(m->waiters.head.next);
+}
+
+static int priority_of(const kthread_t* t) {
+    int prio = t->own_prio;
+    for (const kmutex_t* m = t->awaited; m; m = m->next_awaited)
+        prio = min(prio, first_waiter(m)->thread->prio);
+    return prio;
+}
+
+// Whoever a thread waits for hears of its new priority, and so on.
+void mutex_settle_priority(kthread_t* t) {
+    while (t && priority_of(t) != t->prio) {
+        kthread_run_at(t, priority_of(t));
+        kmutex_t* m = t->mutex ? t->mutex->mutex : nullptr;
+        if (!m || m->owner == t) return;  // it was given the mutex, but has not run since
+        DLLIST_remove(&m->waiters, t->mutex);
+        DLLIST_insert(&m->waiters, t->mutex, more_urgent);
+        t = m->owner;
+    }
+}
+
+static void await(kmutex_t* m) {
+    m->next_awaited = m->owner->awaited;
+    m->owner->awaited = m;
+}
+
+static void no_longer_await(kmutex_t* m) {
+    kmutex_t** link = &m->owner->awaited;
+    while (*link != m) link = &(*link)->next_awaited;
+    *link = m->next_awaited;
+}
+
+// ---- Waiting
+
 [[gnu::noinline]] static void wait_for_mutex(kmutex_t* m, kthread_t* self, int verbose) {
     mutex_wait wait;
     wait.thread = self;
     wait.mutex = m;
+    if (DLLIST_empty(&m->waiters)) await(m);
     DLLIST_insert(&m->waiters, &wait, more_urgent);
+    mutex_settle_priority(m->owner);
     if (verbose)
         kprintf("%s: %p: about to block %.16s for %.16s\n", "kthread_obtain_internal", m, kthread_name(self),
                 kthread_name(m->owner));
@@ -91,8 +135,13 @@ void kthread_obtain_internal(kmutex_t* m, int verbose) {
 // The most urgent waiter owns the mutex now; without one it is free.
 static void hand_over(kmutex_t* m) {
     const auto* heir = static_cast<mutex_wait*>(DLLIST_REMHEAD(&m->waiters));
+    kthread_t* const giver = m->owner;
+    if (heir) no_longer_await(m);
     m->owner = heir ? heir->thread : nullptr;
-    if (heir) kthread_make_ready(heir->thread);
+    if (!heir) return;
+    if (!DLLIST_empty(&m->waiters)) await(m);
+    kthread_make_ready(heir->thread);
+    mutex_settle_priority(giver);
 }
 
 void kthread_release_internal(kmutex_t* m, int verbose) {
@@ -111,12 +160,15 @@ void kthread_release_internal(kmutex_t* m, int verbose) {
 }
 
 void mutex_withdraw(kthread_t* t) {
-    kmutex_t* m = t->mutex->mutex;
-    if (m->owner == t)
+    mutex_wait* wait = std::exchange(t->mutex, nullptr);
+    kmutex_t* m = wait->mutex;
+    if (m->owner == t) {
         hand_over(m);  // it was given the mutex, but has not run since
-    else
-        DLLIST_remove(&m->waiters, t->mutex);
-    t->mutex = nullptr;
+    } else {
+        DLLIST_remove(&m->waiters, wait);
+        if (DLLIST_empty(&m->waiters)) no_longer_await(m);
+        mutex_settle_priority(m->owner);
+    }
 }
 
 }  // namespace mv

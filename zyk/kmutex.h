@@ -1,5 +1,6 @@
 // Kernel mutexes: not recursive, handed over to the most urgent waiter. Locking one twice or releasing
-// somebody else's panics.
+// somebody else's panics. An owner runs at the priority of the most urgent thread that waits for it, or else
+// whoever is between the two would keep both from going on.
 #pragma once
 #include "lib/util/format.h"
 #include "zyk/dllist.h"
@@ -11,6 +12,7 @@ struct kthread_t;
 struct kmutex_t {
     DLLIST waiters;
     kthread_t* owner;
+    kmutex_t* next_awaited;  // of the same owner
 };
 
 void mutex_init(kmutex_t* m);
@@ -49,5 +51,8 @@ void mutex_describe_waiter(const DLLIST_node* n, char* text, u32 size);  // for 
 
 // Takes back the wait of a thread that is about to be killed.
 void mutex_withdraw(kthread_t* t);
+
+// After a change of a thread's own priority, or of those that wait for it; in a critical section.
+void mutex_settle_priority(kthread_t* t);
 
 }  // namespace mv

@@ -74,6 +74,7 @@ void kthread_allocate(kthread_t* t, const char* name, u32 stack_size) {
     t->joining = nullptr;
     t->procure = nullptr;
     t->mutex = nullptr;
+    t->awaited = nullptr;
     t->run_ticks = 0;
     t->exit_value = 0;
     t->state = KTHREAD_ALLOCATED;
@@ -92,7 +93,7 @@ static void make_runnable(kthread_t* t, int prio, kthread_entry entry, void* arg
     context_make(&t->saved, t->stack, size, top, start_thread, to_pointer(top));
     *to_pointer<start_frame>(top) = {arg, START_MSR, entry};
     t->exit_value = 0;
-    t->prio = prio;
+    t->prio = t->own_prio = prio;
     kthread_make_ready(t);
 }
 
@@ -204,14 +205,23 @@ void kthread_yield() {
     kthread_switch(SWITCH_TICK);
 }
 
+void kthread_run_at(kthread_t* t, int prio) {
+    const bool queued = t->state == KTHREAD_READY && t != current;
+    if (queued) DLLIST_remove(&run_queues[t->prio], &t->node);
+    t->prio = prio;
+    if (queued) DLLIST_append(&run_queues[prio], &t->node);
+    if (t == current) set_task_priority(prio);
+}
+
 static int change_priority(int p) {
-    const int old = current->prio;
-    current->prio = p;
-    set_task_priority(p);
+    critical_section guard;
+    const int old = current->own_prio;
+    current->own_prio = p;
+    mutex_settle_priority(current);
     return old;
 }
-int kthread_lower_priority(int p) { return p > current->prio ? change_priority(p) : current->prio; }
-int kthread_raise_priority(int p) { return p < current->prio ? change_priority(p) : current->prio; }
+int kthread_lower_priority(int p) { return p > current->own_prio ? change_priority(p) : current->own_prio; }
+int kthread_raise_priority(int p) { return p < current->own_prio ? change_priority(p) : current->own_prio; }
 
 // ---- The end of a thread
 

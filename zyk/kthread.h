@@ -18,6 +18,7 @@ enum kthread_state_t : u32 {
 using kthread_entry = u32 (*)(void* arg);
 struct procure_wait;
 struct mutex_wait;
+struct kmutex_t;
 
 struct kthread_t {
     DLLIST_node node;  // in a run queue or the join queue
@@ -26,7 +27,7 @@ struct kthread_t {
     vector_registers vec;
     u32 id;
     u32 state;
-    s32 prio;
+    s32 prio;  // may be lent by a thread that waits for this one
     u32 exit_value;
     [[gnu::nonstring]] char name[16];  // not always terminated: print with %.16s
     u64 run_ticks;
@@ -39,6 +40,8 @@ struct kthread_t {
     u32 stack;              // lowest address
     procure_wait* procure;  // what a blocked thread waits on, for kthread_kill
     mutex_wait* mutex;
+    s32 own_prio;
+    kmutex_t* awaited;  // its mutexes that others wait for
 };
 
 // Created ready, and run at once when more urgent than the caller; 0x20000 bytes of stack unless stated.
@@ -61,7 +64,7 @@ inline const char* kthread_name(const kthread_t* t) { return t ? t->name : "null
 int kthread_join(kthread_t* t);
 int kthread_kill(kthread_t* t);
 void kthread_yield();
-int kthread_lower_priority(int p);  // both return the old priority
+int kthread_lower_priority(int p);  // the thread's own; both return the old one
 int kthread_raise_priority(int p);
 void kthread_stack_check();
 void kthread_dump_runq();
@@ -77,6 +80,7 @@ void kthread_switch(int reason);
 void kthread_block(kthread_t* t, const char* reason);
 void kthread_block_silent(kthread_t* t);  // keeps the reason text
 void kthread_make_ready(kthread_t* t);
+void kthread_run_at(kthread_t* t, int prio);  // sorted anew among the ready ones; the caller switches next
 
 extern kthread_t* all_threads_head;
 extern kthread_t* all_threads_tail;

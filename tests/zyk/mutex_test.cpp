@@ -49,6 +49,59 @@ TEST_F(MutexTest, GoesToTheMostUrgentWaiter) {
     });
 }
 
+TEST_F(MutexTest, NobodyInBetweenHoldsUpTheOwnersOfWhatAnUrgentThreadWants) {
+    run([] {
+        static ready_mutex inner, outer;
+        kthread_t* least = start_thread("least", 26, [] {
+            mutex_guard guard(&inner);
+            spin_us(5000);
+            log += "least ";
+        });
+        sleep_ms(1);
+        start_thread("link", 24, [] {
+            mutex_guard guard(&outer);
+            mutex_guard next(&inner);
+            log += "link ";
+        });
+        sleep_ms(1);
+        start_thread("busy", 22, [] {
+            spin_us(20'000);
+            log += "busy ";
+        });
+        sleep_ms(1);
+        start_thread("urgent", 7, [] {
+            mutex_guard guard(&outer);
+            log += "urgent ";
+        });
+        EXPECT_EQ(log, "least link urgent ");
+        EXPECT_EQ(least->prio, 26);
+        sleep_ms(50);
+        EXPECT_EQ(log, "least link urgent busy ");
+    });
+}
+
+TEST_F(MutexTest, AWaiterWithALentPriorityMovesUp) {
+    run([] {
+        static ready_mutex other;
+        mutex_init(&mutex);
+        mutex_lock(&mutex);
+        start_thread("holder", 20, [] {
+            mutex_guard guard(&other);
+            mutex_guard next(&mutex);
+            log += 'b';
+        });
+        locker('a', 15);
+        kthread_t* urgent = start_thread("urgent", 10, [] { mutex_guard guard(&other); });
+        EXPECT_EQ(kthread_self()->prio, 10);
+        kthread_kill(urgent);
+        EXPECT_EQ(kthread_self()->prio, 15);
+        start_thread("urgent", 10, [] { mutex_guard guard(&other); });
+        mutex_unlock(&mutex);
+        EXPECT_EQ(log, "ba");
+        EXPECT_EQ(kthread_self()->prio, 21);
+    });
+}
+
 TEST_F(MutexTest, PassesOverNobody) {
     run([] {
         mutex_init(&mutex);
