@@ -2,6 +2,7 @@
 # Installs what this machine misses and builds: tools/build.sh FOLDER TARGET...
 #     run     the optimised programs
 #     test    programs and tests with the sanitizers
+#     soak    the optimised programs, whose threads can lose the processor anywhere
 #     bench   programs, tests and bench/, optimised
 # ./run, ./test and .ci/run all build through this script; the package lists below are the only ones.
 set -euo pipefail
@@ -37,6 +38,7 @@ fi
 folder=build/$1 options=() packages=("${for_running[@]}")
 case $1 in
     test) packages+=("${for_testing[@]}") options+=(-DSANITIZE=ON -DTESTS=ON) ;;
+    soak) options+=(-DPREEMPTIBLE=ON) ;;
     bench) packages+=("${for_testing[@]}" "${for_measuring_and_ci[@]}") options+=(-DTESTS=ON -DBENCH=ON) ;;
 esac
 
@@ -64,7 +66,7 @@ if [ ! -e "$folder/build.ninja" ]; then
     echo "Building in $folder for the first time"
     cmake -G Ninja -S . -B "$folder" "${options[@]}" >/dev/null
 fi
-if [ "$1" != run ]; then
+if [ "$1" = test ] || [ "$1" = bench ]; then
     for package in "${servers_for_testing[@]}"; do unpack "$package"; done
 fi
 ninja --quiet -C "$folder" "${@:2}" 2>&1 | sed '/^-- /d; /no work to do/d'

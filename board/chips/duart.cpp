@@ -3,6 +3,7 @@
 #include <string>
 
 #include "board/chips/mpic.h"
+#include "board/processor/clock.h"
 
 namespace board {
 
@@ -10,6 +11,12 @@ enum : uint64_t { DATA, INTERRUPT_ENABLE, INTERRUPT_ID, LINE_CONTROL, MODEM_CONT
 enum : uint8_t { DIVISOR_ACCESS = 0x80 };                        // line control
 enum : uint8_t { DATA_READY = 0x01, TRANSMITTER_EMPTY = 0x40 };  // line status
 enum : uint8_t { RECEIVED_DATA = 0x04, NO_INTERRUPT = 0x01 };    // interrupt identification
+
+static uint64_t character_ticks = 0;
+void duart_take_time() {
+    constexpr uint64_t BITS = 11, BAUD = 115'200;  // a start bit, 8 of data, 2 stop bits
+    character_ticks = BITS * TICKS_PER_S / BAUD;
+}
 
 class Uart : public Device {
   public:
@@ -30,7 +37,7 @@ class Uart : public Device {
             case INTERRUPT_ID:
                 return interrupts() ? RECEIVED_DATA : NO_INTERRUPT;
             case LINE_STATUS:
-                return TRANSMITTER_EMPTY | (_keys.empty() ? 0 : DATA_READY);
+                return (clock_now < _sent ? 0 : TRANSMITTER_EMPTY) | (_keys.empty() ? 0 : DATA_READY);
             default:
                 return offset < sizeof _written ? _written[offset] : 0;
         }
@@ -43,6 +50,7 @@ class Uart : public Device {
             return;
         }
         _written[offset] = uint8_t(value);
+        if (offset == DATA) _sent = clock_now + character_ticks;
         if (offset == DATA && output) output(char(value));
         if (offset == INTERRUPT_ENABLE) drive_line();
     }
@@ -61,7 +69,8 @@ class Uart : public Device {
     }
 
     const unsigned _source;
-    std::string _keys;  // typed and not yet read
+    uint64_t _sent = 0;  // when the last character has left
+    std::string _keys;   // typed and not yet read
     uint8_t _written[8] = {};
     uint8_t _divisor_side[3] = {};  // what the first three registers are while the divisor can be set
 };

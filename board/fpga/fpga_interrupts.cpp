@@ -1,7 +1,9 @@
 #include "board/fpga/fpga_interrupts.h"
 
 #include "board/chips/mpic.h"
+#include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
+#include "board/fpga/missed_fields.h"
 
 namespace board {
 
@@ -19,8 +21,14 @@ static void set_pending(RuleRegisters& bank, uint32_t control, uint64_t units) {
     mpic_set_line(SOURCES[bank.number], interrupts(INPUTS) || interrupts(SCALERS));
 }
 
+void (*on_missed_field)(FieldUnit, unsigned, unsigned);
+
 void fpga_input_interrupt(RuleRegisters& bank, unsigned input) {
-    if (enabled(bank, INPUTS) >> input & 1) set_pending(bank, INPUTS, pending(bank, INPUTS) | 1u << input);
+    if (!(enabled(bank, INPUTS) >> input & 1)) return;
+    static MissedFields missed[2][32];
+    missed[bank.number][input].interrupt(FieldUnit::INPUT, bank.number * fpga_design().inputs + input,
+                                         pending(bank, INPUTS) >> input & 1);
+    set_pending(bank, INPUTS, pending(bank, INPUTS) | 1u << input);
 }
 void fpga_scaler_interrupt(RuleRegisters& bank, unsigned scaler) {
     set_pending(bank, SCALERS, pending(bank, SCALERS) | 1u << scaler);

@@ -1,5 +1,7 @@
 #include "board/processor/clock.h"
 
+#include "board/processor/cpu_state.h"
+
 namespace board {
 
 uint64_t clock_now = 0;
@@ -30,6 +32,7 @@ void Event::cancel() {
 }
 
 void clock_run_due() {
+    const CardAct act;
     while (first && first->_at <= clock_now) {
         Event* due = first;
         due->cancel();

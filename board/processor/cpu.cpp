@@ -2,8 +2,10 @@
 // Translation and device accesses: board/processor/translation.cpp.
 #include "board/processor/cpu.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "board/card.h"
 #include "board/host/pace.h"
@@ -74,12 +76,36 @@ void cpu_external_interrupt(bool pending) {
 static void (*before_idle)();
 void cpu_before_idle(void (*look)()) { before_idle = look; }
 
-static uint64_t (*computing_time)();
-void cpu_on_interrupts_on(uint64_t (*delay)()) { computing_time = delay; }
+uint32_t cpu_card_acts = 0;
 
-[[gnu::noinline]] static void compute() {
+static BranchPause (*on_branch)(uint32_t left);
+static uint32_t branches = 1;  // until it is asked
+static uint32_t put_off = 0;   // that a system call has cut short
+void cpu_on_branch(BranchPause (*ask)(uint32_t left)) {
+    on_branch = ask;
+    branches = 1;
+    put_off = 0;
+}
+
+static BranchPause ask_for_pause() {
+    const CardAct act;  // what is asked may itself run firmware's functions
+    return on_branch(std::exchange(put_off, 0));
+}
+
+[[gnu::noinline]] static void pause_at_branch() {
     constexpr uint64_t STEP = 50 * TICKS_PER_US;  // an interrupt waits no longer
-    for (uint64_t steps = computing_time() / STEP; steps > 0; --steps) cpu_pass(STEP);
+    branches = 1;
+    if (!(msr & MSR_EE) || cpu_card_acts) return;
+    const BranchPause pause = ask_for_pause();
+    branches = pause.branches;
+    const uint64_t end = clock_now + pause.ticks;
+    while (clock_now < end) cpu_pass(std::min(STEP, end - clock_now));
+}
+
+// The compiler calls this at each branch.
+extern "C" [[gnu::no_sanitize("address", "undefined")]] void __sanitizer_cov_trace_pc() {
+    if (on_branch && !--branches) [[unlikely]]
+        pause_at_branch();
 }
 
 // The decrementer asks for an exception one tick after it has counted down to 0.
@@ -120,13 +146,13 @@ uint32_t system_call(uint32_t number) {
     frame.gpr[0] = number;
     cpu_raise(0xC00, frame);
     cpu_take_interrupts();
+    if (on_branch && branches > 1 && msr & MSR_EE) put_off = std::exchange(branches, 1);
     return frame.gpr[3];
 }
 
 void msr_write(uint32_t value) {
     msr = value;
     cpu_take_interrupts();
-    if (computing_time && value & MSR_EE) compute();
 }
 
 uint32_t spr_read(uint32_t number) {

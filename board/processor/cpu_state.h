@@ -11,7 +11,16 @@ constexpr uint64_t ACCESS_TICKS = 5;  // a register access or a time-base read: 
 extern uint32_t cpu_attention;  // exceptions that wait for MSR[EE]
 extern uint32_t cpu_spr[1024];
 
-inline bool cpu_interrupted() { return cpu_attention && (door::msr & door::MSR_EE); }
+// While an event runs or a device answers, interrupts wait: what the card does is one step of the processor's.
+extern uint32_t cpu_card_acts;
+class CardAct {
+  public:
+    CardAct() { ++cpu_card_acts; }
+    ~CardAct() { --cpu_card_acts; }
+    CardAct(const CardAct&) = delete;
+};
+
+inline bool cpu_interrupted() { return cpu_attention && (door::msr & door::MSR_EE) && !cpu_card_acts; }
 void cpu_take_interrupts();
 
 // Why an access failed, in DSISR.

@@ -198,6 +198,7 @@ template <class T>
         value = T(logged);
     } else {
         const Target target = target_of(address, false);
+        const CardAct act;
         value = T(target.device->read(target.offset, sizeof(T)));
     }
     cpu_pass(ACCESS_TICKS);
@@ -211,6 +212,7 @@ template <class T>
     auto logged = uint32_t(value);
     if (!cpu_spr[SPR_DABR] || !watch(address, sizeof(T), true, logged)) [[likely]] {
         const Target target = target_of(address, true);
+        const CardAct act;
         target.device->write(target.offset, sizeof(T), value);
     }
     cpu_pass(ACCESS_TICKS);

@@ -1,4 +1,7 @@
+#include <utility>
+
 #include "tests/support/card_test.h"
+#include "tests/support/hold_up.h"
 #include "tests/support/threads.h"
 #include "zyk/clock.h"
 
@@ -7,6 +10,7 @@ namespace mv {
 using StaticGuardTest = CardTest;
 
 static int built;
+template <int N>
 static int value_of_slow_object() {
     static const struct slow_object {
         int value;
@@ -20,10 +24,28 @@ static int value_of_slow_object() {
 
 TEST_F(StaticGuardTest, AThreadWaitsForTheObjectThatAnotherBuilds) {
     run([] {
-        start_thread("less urgent", 22, [] { EXPECT_EQ(value_of_slow_object(), 1); });
+        start_thread("less urgent", 22, [] { EXPECT_EQ(value_of_slow_object<0>(), 1); });
         sleep_ms(1);
-        EXPECT_EQ(value_of_slow_object(), 1);
+        EXPECT_EQ(value_of_slow_object<0>(), 1);
         EXPECT_EQ(built, 1);
+    });
+}
+
+// The less urgent thread loses the processor at the Nth branch of the guard.
+template <int N>
+static void build_in_two_threads() {
+    built = 0;
+    hold_up("less urgent", 2, [branches = N]() mutable { return branches-- == 0; });
+    start_thread("less urgent", 22, [] { EXPECT_EQ(value_of_slow_object<N>(), 1) << N; });
+    sleep_ms(1);
+    EXPECT_EQ(value_of_slow_object<N>(), 1) << N;
+    sleep_ms(10);
+}
+
+TEST_F(StaticGuardTest, OneThreadBuildsAnObjectWhereverAnotherOvertakesIt) {
+    run([] {
+        [&]<int... N>(std::integer_sequence<int, N...>) { (build_in_two_threads<N>(), ...); }
+        (std::make_integer_sequence<int, 12>());
     });
 }
 

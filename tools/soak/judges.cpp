@@ -153,6 +153,17 @@ Findings check_video() {
 
 // ---- Threads
 
+static std::string name_of(const kthread_t* t) { return {t->name, strnlen(t->name, sizeof t->name)}; }
+
+std::string who_is_busy() {
+    constexpr s32 LAST_OF_INTERRUPTS = 15;
+    std::string text = kthread_self() ? "\"" + name_of(kthread_self()) + "\" runs" : "nobody runs";
+    for (const kthread_t* t = all_threads_head; t; t = t->next)
+        if (t->own_prio <= LAST_OF_INTERRUPTS && t->state == KTHREAD_BLOCKED)
+            text += ", \"" + name_of(t) + "\" waits " + t->reason;
+    return text;
+}
+
 Findings ThreadWatch::look() {
     Findings findings;
     const auto before = std::exchange(_waiting, {});
@@ -161,8 +172,7 @@ Findings ThreadWatch::look() {
         if (t == kthread_self() || (!ready && !t->mutex)) continue;
         _waiting[t] = t->run_ticks;
         if (before.contains(t) && before.at(t) == t->run_ticks)
-            findings.push_back("\"" + std::string(t->name, strnlen(t->name, sizeof t->name)) + "\" waits " +
-                               (ready ? "for the processor" : t->reason));
+            findings.push_back("\"" + name_of(t) + "\" waits " + (ready ? "for the processor" : t->reason));
     }
     return findings;
 }

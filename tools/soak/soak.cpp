@@ -6,10 +6,12 @@
 
 #include "board/chips/duart.h"
 #include "board/chips/rtc.h"
+#include "board/fpga/missed_fields.h"
 #include "board/processor/cpu.h"
 #include "tools/services.h"
 #include "tools/side_by_side.h"
 #include "tools/soak/documents.h"
+#include "tools/soak/hold_ups.h"
 #include "tools/soak/operators.h"
 #include "tools/start_player.h"
 #include "zyk/kthread.h"
@@ -21,12 +23,14 @@ using namespace board;
 using std::to_string;
 
 constexpr unsigned SETTLING_MS = 4000;  // longer than a fault is held
+// Fields of an input, or frames of the outputs, whose work may be missed in a row. To become 1: raster
+// changes still print in the output interrupt, and it waits for whoever draws.
+constexpr unsigned MOST_MISSED = 120;
 
 class Soak {
   public:
     Soak(const std::string& folder, const SoakOptions& options);
     void ended(End how);
-    uint64_t computing_time();
 
     SoakReport report;
 
@@ -35,7 +39,6 @@ class Soak {
     struct Round {
         std::vector<const Action*> choices[LANES];  // each as often as its weight says
         unsigned longest_rest_ms[LANES] = {};
-        unsigned slow_one_in = 0;  // 0: computing takes no time
     };
     struct State {
         Walls walls;
@@ -50,6 +53,7 @@ class Soak {
     Census bare_census();
     void judge(const State& fresh);
     void watch();
+    void miss_field(FieldUnit unit, unsigned number, unsigned missed);
     void print(char c);
     void find(const Findings& findings, const std::string& where = "");
     bool in_round() const { return _shop && clock_now < _shop->round_end; }
@@ -57,7 +61,8 @@ class Soak {
 
     const std::string _folder;
     const SoakOptions _options;
-    Dice _dice, _processor_dice;
+    Dice _dice;
+    HoldUps _hold_ups;
     uint64_t _start = 0;
     Workshop* _shop = nullptr;
     Round _round;
@@ -69,13 +74,18 @@ class Soak {
 Soak* soak;
 
 Soak::Soak(const std::string& folder, const SoakOptions& options)
-    : _folder(folder), _options(options), _dice(options.seed), _processor_dice(~options.seed) {
+    : _folder(folder), _options(options), _dice(options.seed), _hold_ups(~options.seed) {
     // Some cards are 25 or 50 days old, and what counts milliseconds in 32 bits is about to run over.
     const uint64_t overflow_ms = uint64_t(options.seed % 3) << 31;
     clock_now = _start = overflow_ms ? (overflow_ms - 15'000 - _dice.up_to(100'000)) * TICKS_PER_MS : 0;
     rtc_ignores_host = true;
     duart_output(0, [this](char c) { print(c); });
-    cpu_on_interrupts_on([] { return soak->computing_time(); });
+    cpu_on_branch([](uint32_t left) {
+        return soak->in_round() ? soak->_hold_ups.at_branch(left) : BranchPause{0, 1000};
+    });
+    on_missed_field = [](FieldUnit unit, unsigned number, unsigned missed) {
+        if (soak->in_round()) soak->miss_field(unit, number, missed);
+    };
     new SideBySide([this] { watch(); });
     for (unsigned lane = 0; lane < LANES; ++lane) new SideBySide([=, this] { operate(Lane(lane)); });
     new SideBySide([this] {
@@ -142,22 +152,14 @@ void Soak::conduct() {
 void Soak::plan_round(uint64_t end) {
     const bool everything = report.rounds++ == 0 || _dice.one_in(3);
     _shop->round_end = end;
-    _round = {.choices = {}, .slow_one_in = _dice.of({0u, 5u, 50u, 500u})};
+    duart_take_time();
+    _round = {};
     for (const Action& action : ACTIONS) {
         auto& choices = _round.choices[action.lane];
         choices.insert(choices.end(), action.weight * (everything ? 1 : _dice.of({0, 0, 1, 1, 4})), &action);
     }
     for (unsigned& rest : _round.longest_rest_ms)
         rest = report.rounds == 1 ? 300 : _dice.of({500, 2000, 8000});
-}
-
-// On the real card a thread that computes is overtaken by frames and by more urgent threads.
-uint64_t Soak::computing_time() {
-    constexpr int FIRST_SLOW_PRIORITY = 16;  // those before it serve interrupts
-    const mv::kthread_t* const thread = mv::kthread_self();
-    if (!in_round() || !_round.slow_one_in || !thread || thread->prio < FIRST_SLOW_PRIORITY) return 0;
-    const unsigned longest_us = 200 * _round.slow_one_in;  // the rarer, the longer
-    return _processor_dice.one_in(_round.slow_one_in) ? _processor_dice.up_to(longest_us) * TICKS_PER_US : 0;
 }
 
 // In bursts, some of which begin on a beat that all operators share: so changes meet in one frame.
@@ -243,6 +245,15 @@ void Soak::watch() {
         alarm(HOST_SECONDS);
         find(threads.look());
     }
+}
+
+// When one is missed a picture stands still for a frame, which nobody sees.
+void Soak::miss_field(FieldUnit unit, unsigned number, unsigned missed) {
+    report.most_missed = std::max(report.most_missed, missed);
+    const std::string who =
+        unit == FieldUnit::OUTPUTS ? "The outputs have" : "Input " + to_string(number + 1) + " has";
+    if (missed > MOST_MISSED)
+        find({who + " missed " + to_string(missed) + " interrupts in a row: " + who_is_busy()});
 }
 
 void Soak::print(char c) {

@@ -1,7 +1,9 @@
-// Does everything at once and at random to a card with its walls up, in rounds. After each the first signals,
-// settings and layouts are sent again, and the card must be as it was when it was fresh. The first finding
-// ends the card. The same seed gives the same run, in every build; a longer run begins as the shorter one
-// does.
+// Does everything at once and at random to a card with its walls up, in rounds. Meanwhile threads are held up
+// wherever they are, and no field's work may be missed for long. After each round the first signals, settings
+// and layouts are sent again, and the card must be as it was when it was fresh. The first finding ends the
+// card. The same build and seed give the same run; a longer run begins as the shorter one does.
+//     tools/build.sh soak soak && build/soak/soak SEED SECONDS     optimised
+//     tools/build.sh test soak && build/test/soak SEED SECONDS     with the sanitizers
 #pragma once
 #include "board/card.h"
 #include "tools/soak/judges.h"
@@ -19,6 +21,8 @@ struct SoakReport {
     std::string console;   // its end
     unsigned rounds = 0;   // that have begun
     unsigned seconds = 0;  // of card time, in all
+    unsigned most_missed =
+        0;  // fields of an input or frames of the outputs in a row, whose work came too late
     struct Count {
         unsigned done, refused;
     };

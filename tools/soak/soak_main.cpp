@@ -29,9 +29,10 @@ static void print(const tools::SoakOptions& options, const tools::SoakReport& re
     }
     for (const std::string& finding : report.findings) std::printf("FOUND at %s\n", finding.c_str());
     std::printf(
-        "seed %lu: %u actions in %u rounds, %zu findings, fingerprint %016lx, %u s of the card in %ld s\n",
-        options.seed, actions, report.rounds, report.findings.size(), report.fingerprint, report.seconds,
-        std::clock() / CLOCKS_PER_SEC);
+        "seed %lu: %u actions in %u rounds, %zu findings, %u fields missed in a row, fingerprint %016lx, "
+        "%u s of the card in %ld s\n",
+        options.seed, actions, report.rounds, report.findings.size(), report.most_missed, report.fingerprint,
+        report.seconds, std::clock() / CLOCKS_PER_SEC);
 }
 
 int main(int argc, char** argv) {

@@ -1,5 +1,6 @@
 // Somebody at the console who reads the menus as they come, opens what is harmless and answers at random.
 #include <sstream>
+#include <utility>
 
 #include "board/chips/duart.h"
 #include "bsp/serial/serial_ports.h"
@@ -11,23 +12,26 @@
 namespace tools {
 namespace {
 
-// The labels of harmless items. Others write registers, remove files, reset, or change the walls for good.
+// The labels of harmless items. Others write registers, remove files, reset, or change the walls for good, or
+// have whole requests printed, which the line takes seconds for.
 constexpr const char* HARMLESS =
     "(Dump|Show|show|Print|Profile|Check|Display|Set UMD|Set Re|Set one|Frame Sync|Under "
-    "Monitor)(?!.*labels).*|"
+    "Monitor)(?!.*(labels|Commands)).*|"
     ".* (Debug|Theme)|Engineering/Debug|Network Configuration|Compact Flash Menu|GPIO System|Test Font|"
     "Video Input CRC|Retimer Status|DisplayPort TX Testing|global time value|Summary Dump";
 
 bool shows_menu(const Workshop& w) { return w.screen.find("(X) Exit") != w.screen.npos; }
 
 // Lines that were typed ahead of a slow page would choose any item. So this waits until a key that no prompt
-// takes has been read, and twice: the first may have ended the page.
+// takes has been read, and twice: the first may have ended the page. Some pages print for minutes.
 void wait_for_prompt(const Workshop& w) {
     for (unsigned keys = 0; keys < 2; ++keys) {
         board::duart_type(0, "\1");
         unsigned rests = 0;
+        size_t shown = 0;
         do {
             SideBySide::pause_ms(15);
+            if (std::exchange(shown, w.screen.size()) != w.screen.size()) rests = 0;
             if (++rests == 4000) throw LinkError("The menus read no keys. They show:\n" + w.screen);
         } while (mv::serial_port_rx_count(mv::MENU_PORT));
     }

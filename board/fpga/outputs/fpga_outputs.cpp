@@ -4,6 +4,7 @@
 #include "board/fpga/fpga.h"
 #include "board/fpga/fpga_design.h"
 #include "board/fpga/fpga_rules.h"
+#include "board/fpga/missed_fields.h"
 #include "board/fpga/outputs/output_plls.h"
 #include "board/fpga/spartan.h"
 #include "board/processor/clock.h"
@@ -54,6 +55,8 @@ static Event& frame_end() {
 }
 static void end_frame() {
     frame_began = clock_now;
+    static MissedFields missed;
+    missed.interrupt(FieldUnit::OUTPUTS, 0, enabled(fpga_registers(0)) & fpga_registers(0).shown(PENDING));
     bool wanted = false;
     for (unsigned b = 0; b < fpga_banks(); ++b) {
         RuleRegisters& bank = fpga_registers(b);
