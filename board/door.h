@@ -120,7 +120,8 @@ vector_registers& vector_unit();
 void tlbie(uint32_t address);
 void tlb_load(uint32_t address, uint32_t pte_word1);  // tlbld and tlbli
 void cache_zero(void* start, uint32_t bytes);         // dcbz over whole lines
-inline void cache_flush(const void*, uint32_t) {}     // dcbf
+inline void cache_flush(const void*, uint32_t) {}     // dcbf: writes back, and throws the lines out
+inline void cache_store(const void*, uint32_t) {}     // dcbst: writes back
 inline void eieio() {}
 inline void sync() {}
 inline void isync() {}

@@ -70,7 +70,7 @@ void GfxCanvas::flushDirty() const {
         const Rect& r = _dirty[i];
         for (s32 n = r.y; n < r.y + r.h; ++n) {
             sync();
-            cache_flush(line(n) + r.x, r.w * sizeof(Colour));
+            cache_store(line(n) + r.x, r.w * sizeof(Colour));
             sync();
         }
     }
