@@ -111,6 +111,7 @@ int DisplayWallSys::setWorkingConfig(const WallConfig& config) {
     for (const u32 raster : config.resolution)
         if (raster >= RASTERS) return -1;
     _working = config;
+    _working.canvasCount = _numOutputs;
     return changed();
 }
 

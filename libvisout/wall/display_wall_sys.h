@@ -23,7 +23,7 @@ enum wall_mode_t : u32 {
 
 // Nothing but 32-bit words: they are stored in this order.
 struct WallConfig {
-    u32 canvasCount;
+    u32 canvasCount;  // always that of the outputs, whatever was stored
     s32 canvasX[MAX_VID_OUTPUTS], canvasY[MAX_VID_OUTPUTS];
     u32 canvasWidth[MAX_VID_OUTPUTS], canvasHeight[MAX_VID_OUTPUTS];
     u32 wallMode;

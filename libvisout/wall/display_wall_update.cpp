@@ -71,7 +71,7 @@ int DisplayWallSys::configure1to1Wall(const WallConfig& config, u32 scaleH, u32 
     puts(__func__);
     const u32 width = raster_hactive_scaled(config.resolution[i], config.cellCols[i], scaleH);
     const u32 height = raster_vactive_scaled(config.resolution[i], config.cellRows[i], scaleV);
-    if (!setup_canvas(config, i, width, height, max(config.canvasCount, _numOutputs))) return -1;
+    if (!setup_canvas(config, i, width, height, config.canvasCount)) return -1;
     GfxOutMgr::instance().getOutput(i)->releaseViewports(_viewports);
     addViewport(i, 0, 0, {0, 0, 0, 0, width, height, s32(i), 0});
     return 0;

@@ -225,6 +225,8 @@ TEST_F(Wall, StoresItsSettings) {
         for (const auto& [word, value] : {std::pair(0, 4), {2, -2}, {20, 16}, {22, 7}, {46, 1}})
             EXPECT_EQ(s32(load_be32(record + 4 * word)), value) << word;
 
+        store_be32(record, 40);  // canvases
+        nvcfg_store(3600, record, 188);
         wall().loadDefaults();
         clear_console();
         EXPECT_EQ(wall().readJson(), 1);
@@ -235,6 +237,7 @@ TEST_F(Wall, StoresItsSettings) {
         EXPECT_EQ(
             std::tuple(wall().getResolution(2), wall().getRefreshRate(), canvas(1).x, wall().get3DMode(3)),
             std::tuple(16u, 7u, -2, 9u));
+        EXPECT_EQ(canvas(0).width, 1280u) << "there are as many as outputs";
 
         store_be32(record + 4 * 22, 8);  // a rate that there is not
         nvcfg_store(3600, record, 188);
