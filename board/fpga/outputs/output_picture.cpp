@@ -16,6 +16,8 @@ enum : uint32_t {
     LINE_RANGE = 0x1d,
     WINDOWS_IN_FRONT = 0x42,
     LAYER_ALPHA = 0x43,
+    ACTIVE_START = 0x20a,  // and the stop: of what the read port sends, in pairs of pixels
+    ACTIVE_STOP = 0x20b,
 };
 constexpr uint64_t LINE_BYTES = 16 << 10;
 constexpr uint64_t MAX_SIDE = LINE_BYTES / 4;
@@ -67,14 +69,21 @@ std::vector<OutputWindow> output_windows(unsigned output) {
     return shown;
 }
 
+// The output makes lines in units of 16 pixels, and the display gets as many as the timing says.
+static unsigned line_pixels(unsigned bank, unsigned block) {
+    const auto reg = [&](uint32_t n) { return uint32_t(fpga_output_register(bank, block, n)); };
+    const uint64_t made = std::min((reg(LINE_LENGTH) + uint64_t(1)) * 16, MAX_SIDE);
+    const uint64_t sent = 2 * uint64_t(reg(ACTIVE_STOP) - reg(ACTIVE_START));
+    return sent ? std::min(made, sent) : made;
+}
+
 Picture output_picture(unsigned output, decltype(window_picture)* video) {
     const unsigned bank = output % fpga_banks(), block = output / fpga_banks();
     const auto reg = [&](uint32_t n) { return fpga_output_register(bank, block, n); };
     if (block >= fpga_design().outputs || !(reg(ON) & 1)) return {};
 
     const int first_line = uint16_t(reg(LINE_RANGE) >> 16), lines = uint16_t(reg(LINE_RANGE)) - first_line;
-    Picture picture(std::min((uint32_t(reg(LINE_LENGTH)) + uint64_t(1)) * 16, MAX_SIDE),
-                    std::clamp<int>(lines, 0, MAX_SIDE));
+    Picture picture(line_pixels(bank, block), std::clamp<int>(lines, 0, MAX_SIDE));
     for (const OutputWindow& window : output_windows(output))
         paste(picture, int16_t(window.x), int16_t(window.top), window, video(bank, window));
     mix_graphics(picture, bank, reg(GRAPHICS_PAGE) & 0xFF000000,

@@ -8,8 +8,8 @@ namespace board {
 // The window slots that are on, the lowest first. Their top counts from the picture's first line.
 std::vector<OutputWindow> output_windows(unsigned output);
 
-// Outputs count from 0. The picture is empty when the card has no such output, or has not switched it on. Its
-// width is a multiple of 16. A test may bring its own video.
+// Outputs count from 0. The picture is empty when the card has no such output, or has not switched it on. A
+// test may bring its own video.
 Picture output_picture(unsigned output, decltype(window_picture)* video = window_picture);
 
 }  // namespace board

@@ -37,6 +37,9 @@ class OutputPicture : public testing::Test {
 TEST_F(OutputPicture, IsThereOnlyWhenTheOutputIsOn) {
     EXPECT_EQ(output_picture(3), Picture(32, 4));
     for (const unsigned other : {0, 1, 2, 4, 7}) EXPECT_TRUE(output_picture(other).empty()) << other;
+    set(0x20a, 5), set(0x20b, 18);  // of its two blocks of 16 pixels, 13 pairs are sent
+    EXPECT_EQ(output_picture(3), Picture(26, 4));
+    set(0x20b, 99);
     set(0x1b, 0xFFu << 24);  // beyond the memory
     EXPECT_EQ(output_picture(3), Picture(32, 4));
     set(0x1d, 14 << 16 | 10);

@@ -60,7 +60,7 @@ void DisplayTest::paint(u32 id) {
 std::string DisplayTest::difference(u32 output, u32 id, const Rect& part) {
     using std::to_string;
     const board::Picture picture = board::output_picture(output);
-    if (picture.width != round_up<u32>(part.w, 16) || picture.height != u32(part.h))
+    if (picture.width != u32(part.w) || picture.height != u32(part.h))
         return "size " + to_string(picture.width) + " x " + to_string(picture.height);
     for (s32 y = 0; y < part.h; ++y) {
         const board::Rgb* const line = &picture.at(0, y);

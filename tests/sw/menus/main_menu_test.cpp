@@ -171,7 +171,8 @@ TEST_F(MainMenuTest, SetsResolutionsAlsoWhileAPassWaitsForItsDma) {
         const Rect sizes[] = {{0, 0, 1920, 1080}, {0, 0, 1920, 1080}, {0, 0, 1366, 768}, {0, 0, 1280, 720}};
         for (u32 out = 0; out < 4; ++out) {
             const board::Picture picture = board::output_picture(out);
-            EXPECT_EQ(picture.height, u32(sizes[out].h));
+            EXPECT_EQ(std::pair(picture.width, picture.height),
+                      std::pair(u32(sizes[out].w), u32(sizes[out].h)));
             EXPECT_EQ(difference(picture, sizes[out], colours[out]), "") << out;
         }
     });
