@@ -8,6 +8,7 @@
 #include "lib/scale/tav_scaler_container.h"
 #include "lib/util/number.h"
 #include "sw/sdi/visin_counts.h"
+#include "sw/sources/vidcfg.h"
 #include "sw/tav_dma.h"
 #include "zyk/clock.h"
 #include "zyk/critical.h"
@@ -63,14 +64,17 @@ void TAVThumbnailManager::assign() {
     if (!_pending) return;
     _ready = true;
     _pending = false;
-    const InputPage page = input_read_page(_input);
+    const InputPage page = input_read_page(_input);  // shrunk to what the input's windows need
+    const visin::rasstd_t standard = vidcfg_get_raster_standard(_input);
     const TAVScaler::SimpleScaleSettings request = {.CropHeight = 100,
                                                     .CropWidth = 100,
                                                     .InWidth = page.width,
                                                     .InHeight = page.height,
                                                     .OutWidth = _width,
                                                     .OutHeight = _height,
-                                                    .AspectMode = MVScalerTopType::ASPECT_FIT};
+                                                    .AspectMode = MVScalerTopType::ASPECT_FIT_CUSTOM,
+                                                    .AspectNum = vidStdGetAspectNum(standard),
+                                                    .AspectDen = vidStdGetAspectDen(standard)};
     TAVScaler& scaler = *ScalerContainer_t::getThumbScaler(visinit_input_to_bank(_input));
     scaler.calcFieldIn(PIPELINE, page.field);
     calc_black_border(scaler, PIPELINE);

@@ -28,6 +28,9 @@ board::Picture decoded(const std::vector<u8>& bytes, u32 width, u32 height) {
 TEST_F(Thumbnails, HoldAnInputOfEachBankFittedIn) {
     start_with("all on 1080i50", [](ScaledWindows& wall) {
         manager().init();
+        wall.open({.input = 3, .width = 120, .height = 540});  // these squeeze the inputs' pages
+        wall.open({.input = 35, .width = 1280, .height = 90});
+        wall.frames(SETTLE);
         clear_console();
         std::vector<u8> bytes(2 * 320 * 240);
         ASSERT_EQ(manager().request(3, 320, 180, bytes.data()), 0);
