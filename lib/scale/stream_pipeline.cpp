@@ -1,61 +1,54 @@
 #include "lib/scale/stream_pipeline.h"
 
 #include "lib/util/number.h"
-#include "libvisin/input_objects.h"
-#include "sw/sources/vidcfg.h"
+#include "sw/sources/shown_picture.h"
 
 namespace mv {
 
 using namespace MVScalerTopType;
 
-// ---- The request
-
-static void choose_aspect(SimpleScaleSettings& s, u32 input) {
-    const visin::VideoInput& video = video_input_of(input);
-    const u32 mode = video.settings().aspectMode;
-    if (mode != visin::ASPECT_FROM_STANDARD && mode != visin::ASPECT_FROM_DECODER) return;
-    const visin::rasstd_t standard = vidcfg_get_raster_standard(input);
-    s.AspectMode = ASPECT_FIT_CUSTOM;
-    s.AspectNum = vidStdGetAspectNum(standard);
-    s.AspectDen = vidStdGetAspectDen(standard);
-    if (mode == visin::ASPECT_FROM_STANDARD) return;
-
-    // A picture that is said to have bars of its own fills the window.
-    constexpr s32 UNSET = -1;
-    Rect active = {UNSET, UNSET, UNSET, UNSET};
-    video.getAspectRatio(s.AspectNum, s.AspectDen);
-    video.getAfdCropRect(video.getFormat().interlaced, active, s32(s.InWidth), s32(s.InHeight));
-    if (active.x == UNSET && active.y == UNSET && active.w == UNSET && active.h == UNSET) return;
-    s.AspectMode = active.y == 0 ? ASPECT_FILL_CUSTOM_SIDES : ASPECT_FILL_CUSTOM;
+static SimpleScaleSettings request_for(const ShownPicture& picture, const InputPage& page) {
+    const auto& [part, place] = picture;
+    const double top = part.y * 100, left = part.x * 100;
+    return {.CropTop = top,
+            .CropLeft = left,
+            .CropHeight = min(part.h * 100, 100 - top),  // rounding may pass the edge
+            .CropWidth = min(part.w * 100, 100 - left),
+            .InWidth = page.width,
+            .InHeight = page.height,
+            .OutWidth = u32(place.w),
+            .OutHeight = u32(place.h),
+            .AspectMode = ASPECT_STRETCH};
 }
 
-static SimpleScaleSettings request_for(const VideoStream& stream, const InputPage& page) {
-    const VideoStream::pctcrop_t crop = stream.shownCrop();
-    const double top = crop.y * 100, left = crop.x * 100;
-    SimpleScaleSettings s = {.CropTop = top,
-                             .CropLeft = left,
-                             .CropHeight = min(crop.h * 100, 100 - top),  // rounding may pass the edge
-                             .CropWidth = min(crop.w * 100, 100 - left),
-                             .InWidth = page.width,
-                             .InHeight = page.height,
-                             .OutWidth = stream.width,
-                             .OutHeight = stream.height,
-                             .AspectMode = ASPECT_STRETCH};
-    choose_aspect(s, stream.input);
-    return s;
+// The scaler makes the picture alone, and an even number of columns. Black goes around it, up to the edges of
+// the stream's page.
+BorderSettings StreamPipeline::borderAround(const Rect& picture, const VideoStream& stream) const {
+    constexpr u32 MIN_SIDE = 2;
+    const u32 width = max<u32>(stream.width, MIN_SIDE), height = max<u32>(stream.height, MIN_SIDE);
+    const u32 right = u32(picture.x) + (max<u32>(picture.w, MIN_SIDE) & ~1);
+    BorderSettings border;
+    calc_black_border(out, p);
+    out.getBorderSettings(p, &border);
+    border.BorderHLeft = u32(picture.x);
+    border.BorderHRight = right + 1 < width ? right : 0;
+    border.BorderHTotal = width - 1;
+    border.BorderVTop = u32(picture.y);
+    border.BorderVTotal = height - 1;
+    return border;
 }
-
-// ---- The registers
 
 void StreamPipeline::program(const VideoStream& stream, const InputPage& from, u32 to_page) const {
-    const SimpleScaleSettings request = request_for(stream, from);
+    const ShownPicture picture = shown_picture(stream);
+    const SimpleScaleSettings request = request_for(picture, from);
+    const BorderSettings border = borderAround(picture.place, stream);
     const bool blur = input_blur_get(stream.input);
     out.calcWportAddr(p, to_page);
     out.calcRportAddr(p, from.number);
-    if (!out.updateLastSimpSettings(p, &request, blur)) return writeAddresses();
-    calc_black_border(out, p);
+    const bool same_picture = !out.updateLastSimpSettings(p, &request, blur);
+    if (same_picture && out.getSameBorderSettings(p, &border)) return writeAddresses();
     out.calcScaleSettings(p, &request);
-    writeAll(blur);
+    writeAll(border, blur);
 }
 
 void StreamPipeline::writeAddresses() const {
@@ -64,11 +57,13 @@ void StreamPipeline::writeAddresses() const {
     if (mux) mux->setSDRAMRportAddr(p, out.getSDRAMRportAddr(p));
 }
 
-void StreamPipeline::writeAll(bool blur) const {
+void StreamPipeline::writeAll(const BorderSettings& border, bool blur) const {
     out.setCropSettings(p);
     out.setScalerSettings(p);
     out.setScalerCoefficients(p, blur);
-    out.setBorderSettings(p);
+    out.setBorderSettings(p, &border);
+    out.setSDRAMWportLength(
+        p, TAVScaler::burstCountMinusOne(out.getSDRAMWportPixelsPerBurst(), border.BorderHTotal + 1));
     out.setWritePortSettings(p);
     out.setInStarts(p);
     out.setSDRAMRportLength(p);

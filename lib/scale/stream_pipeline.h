@@ -2,6 +2,7 @@
 // scaler's multiplexer gets the same read port, whichever of the two will list the pipeline.
 #pragma once
 #include "lib/scale/tav_vid_scaler.h"
+#include "lib/util/geometry/rect.h"
 #include "sw/sources/input_scaler.h"
 #include "sw/sources/video_stream.h"
 
@@ -15,7 +16,8 @@ struct StreamPipeline {
     void program(const VideoStream& stream, const InputPage& from, u32 to_page) const;
 
   private:
-    void writeAll(bool blur) const;
+    TAVScaler::BorderSettings borderAround(const Rect& picture, const VideoStream& stream) const;
+    void writeAll(const TAVScaler::BorderSettings& border, bool blur) const;
     void writeAddresses() const;
 };
 

@@ -14,6 +14,7 @@
 #include "lib/util/trace.h"
 #include "sw/sdi/visin/scalers.h"
 #include "sw/sdi/visin_counts.h"
+#include "sw/sources/shown_picture.h"
 
 namespace mv {
 
@@ -98,7 +99,12 @@ static u32 load_of(const VideoStream& stream) {
     return max(u32(stream.width) * stream.height, width * height);
 }
 
-// The heaviest first, equals by their LSIDs. A stream whose input has not written a page yet waits.
+// Before its input has written a page there is nothing to show, nor is there where only black can be seen.
+static bool has_picture(const VideoStream& stream) {
+    return stream.active && input_read_page(stream.input).width && shown_picture(stream).place.w;
+}
+
+// The heaviest first, equals by their LSIDs.
 static const plist* jobs_of(u32 bank, u32 cap) {
     static Job jobs[STREAMS_PER_BANK];
     static FixedPList<STREAMS_PER_BANK> sorted;
@@ -106,7 +112,7 @@ static const plist* jobs_of(u32 bank, u32 cap) {
     for (u32 n = 0; n < STREAMS_PER_BANK; ++n) {
         const u32 lsid = bank * STREAMS_PER_BANK + n;
         const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
-        if (!stream || !stream->active || !input_read_page(stream->input).width) continue;
+        if (!stream || !has_picture(*stream)) continue;
         Job& job = jobs[n] = {lsid, stream->width, stream->height, load_of(*stream)};
         plist_elem* const lighter = plistFindWith(&sorted, &job, [](const void* listed, const void* key) {
             return int(static_cast<const Job*>(listed)->load >= static_cast<const Job*>(key)->load);
@@ -197,8 +203,9 @@ static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& str
     const u32 s = out.binding().index;
     if (out.getOSDBeforeScale())
         return uc_scaler_osd_prog_window(s, p, stream.input, page.width, page.height, 0, 0);
-    uc_scaler_osd_prog_window(s, p, stream.input, stream.width, stream.height, out.getBorderHLeft(p),
-                              out.getBorderVTop(p));
+    const u32 left = out.getBorderHLeft(p), top = out.getBorderVTop(p);
+    uc_scaler_osd_prog_window(s, p, stream.input, out.getOutHLength(p) + 1 + 2 * left,
+                              out.getOutVLines(p) + 1 + 2 * top, left, top);
 }
 
 // Those of another picture are replaced at once, and stay off until their font has come.

@@ -6,8 +6,8 @@
 #include "libvisin/pages/vid_pg_mgr.h"
 #include "sw/sdi/input_hardware.h"
 #include "sw/sdi/visin_counts.h"
+#include "sw/sources/shown_picture.h"
 #include "sw/sources/vidcfg.h"
-#include "sw/sources/video_stream.h"
 
 namespace mv {
 
@@ -72,9 +72,8 @@ static Extent demand(u32 input) {
     u32 count = 0;
     for (const plist_elem* e = streams.iterateBySource(input); e; e = plistElemNext(e), ++count) {
         const VideoStream& stream = *streams.streamOf(e);
-        const VideoStream::pctcrop_t crop = stream.shownCrop();
-        const u32 width = to_integer<u32>(stream.width / crop.w),
-                  height = to_integer<u32>(stream.height / crop.h);
+        const auto& [part, place] = shown_picture(stream);
+        const u32 width = to_integer<u32>(place.w / part.w), height = to_integer<u32>(place.h / part.h);
         largest = {max(largest.width, width), max(largest.height, height)};
         widths += width;
         heights += height;

@@ -87,6 +87,7 @@ int ScalerPktHandler::cropStream(const scaler_pkt_t* packet) {
     VideoStream* const stream = ms_stream_mgr().findStream(packet->lsid);
     if (!stream) return -1;
     stream->pctcrop = crop;
+    stream->window = {};
     stream->dirty = true;
     return 0;
 }

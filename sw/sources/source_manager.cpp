@@ -134,9 +134,16 @@ static void configure(u32 input, u32 slot, const Config& config) {
 
     const auto across = visible_part(r.inCrop.x, r.inCrop.w, r.outCrop.x, r.outCrop.w, r.width);
     const auto down = visible_part(r.inCrop.y, r.inCrop.h, r.outCrop.y, r.outCrop.h, r.height);
+    const auto all_across = visible_part(r.inCrop.x, r.inCrop.w, 0, r.width, r.width);
+    const auto all_down = visible_part(r.inCrop.y, r.inCrop.h, 0, r.height, r.height);
     const mutex_guard guard(&ms_stream_mgr().mutex);
     if (VideoStream* const stream = ms_stream_mgr().findStream(config.lsid)) {
         stream->pctcrop = {across.start, down.start, across.size, down.size};
+        stream->window = {r.width,
+                          r.height,
+                          r.outCrop.x,
+                          r.outCrop.y,
+                          {all_across.start, all_down.start, all_across.size, all_down.size}};
         stream->osd = r.osd;
         stream->changed = true;
     }

@@ -29,11 +29,18 @@ struct VideoStream {
     } crop;
     struct pctcrop_t {  // fractions of the input's picture
         double x = 0, y = 0, w = 1, h = 1;
-    } pctcrop;
 
-    bool hasSoundCrop() const { return pctcrop.x >= 0 && pctcrop.y >= 0 && pctcrop.w > 0 && pctcrop.h > 0; }
+        bool isSound() const { return x >= 0 && y >= 0 && w > 0 && h > 0; }
+    } pctcrop;
+    struct window_t {  // of which the scaled picture is the part that can be seen; without a size it is all
+        s32 width = 0, height = 0;
+        s32 x = 0, y = 0;  // of that part
+        pctcrop_t crop;    // for the whole window
+    } window;
+
+    bool hasSoundCrop() const { return pctcrop.isSound(); }
     pctcrop_t shownCrop() const { return hasSoundCrop() ? pctcrop : pctcrop_t{}; }
-    void reset() { *this = {.index = index, .crop = {}, .pctcrop = {}}; }
+    void reset() { *this = {.index = index, .crop = {}, .pctcrop = {}, .window = {}}; }
 };
 
 struct StreamManager : visin::StreamManagerBase<VideoStream, MAX_VID_STREAMS, MAX_VID_INPUTS> {

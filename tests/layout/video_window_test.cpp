@@ -12,6 +12,7 @@
 #include "sw/sources/video_stream.h"
 #include "tests/layout/layout_test.h"
 #include "tests/layout/video_in_use.h"
+#include "tests/support/video/fault_log.h"
 #include "tests/support/video/shown_input.h"
 
 namespace mv {
@@ -58,6 +59,30 @@ TEST_F(VideoWindows, ShowTheirInputWhereverTheyAre) {
         EXPECT_EQ(video->setSource(-1, false), VIDEO_OK);
         EXPECT_EQ(in_use(), NOTHING);
         EXPECT_EQ(difference(shown(1), {1280, 0, 480, 270}, Colour(50, 50, 70, A_MAX)), "");
+    });
+}
+
+TEST_F(VideoWindows, StayInOnePieceAcrossTwoOutputs) {
+    run([] {
+        constexpr s32 INPUT = 2, EDGE = 1280;  // where the second output begins
+        constexpr Rect WINDOW = {900, 100, 800, 300}, PICTURE = {1034, 100, 532, 300};
+        constexpr Rect SMALL = {1180, 500, 480, 120};  // its picture begins on the second output
+        DisplayWallSys::instance().setCanvas(1, EDGE, 0, 0, 0);
+        sleep_ms(100);
+        video_input(INPUT).changeSettings()->aspectMode = visin::ASPECT_FROM_STANDARD;
+        for (const Rect& r : {WINDOW, SMALL}) {
+            open(u32(r.w), r, INPUT);
+            open(u32(r.w), {r.x - EDGE, r.y, r.w, r.h}, INPUT, 1);  // from its canvas's corner
+        }
+
+        const board::Picture left = shown(0), right = shown(1);
+        const s32 first = EDGE - PICTURE.x, second = PICTURE.w - first;
+        const double edge = double(first) / PICTURE.w;
+        EXPECT_TRUE(shows_input(left, {PICTURE.x, 100, first, 300}, INPUT, {.width = edge}));
+        EXPECT_TRUE(shows_input(right, {0, 100, second, 300}, INPUT, {.left = edge, .width = 1 - edge}));
+        EXPECT_EQ(difference(left, {WINDOW.x, 100, PICTURE.x - WINDOW.x, 300}, Colour::BLACK), "");
+        EXPECT_EQ(difference(left, {SMALL.x, 500, EDGE - SMALL.x, 120}, Colour::BLACK), "");
+        EXPECT_TRUE(shows_input(right, {SMALL.x + 134 - EDGE, 500, 212, 120}, INPUT));
     });
 }
 

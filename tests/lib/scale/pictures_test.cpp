@@ -63,7 +63,10 @@ TEST_P(Product, ShowsEachRequest) {
             {"level B", {.input = 7}},
             {"blur", {.input = BLURRED}, {.slack = 1 / 16.0}},
             {"fitted", {.input = FITTED, .width = 640, .height = 360}, {}, {80, 0, 480, 360}},
-            {"filled", {.input = LETTERBOXED, .width = 400, .height = 300}, {0.125, 0, 0.75, 1}},
+            {"letterboxed",
+             {.input = LETTERBOXED, .width = 400, .height = 300},
+             {0, 0.125, 1, 0.75},
+             {0, 37, 400, 225}},
         };
         input_blur_set(BLURRED, true);
         video_input(FITTED).changeSettings()->aspectMode = visin::ASPECT_FROM_STANDARD;

@@ -1,0 +1,15 @@
+// Which part of an input's picture a stream shows, and where. The picture fills its window unless the input
+// keeps its shape. Then it is fitted into the whole window, and cut to the part of that which can be seen.
+#pragma once
+#include "lib/util/geometry/rect.h"
+#include "sw/sources/video_stream.h"
+
+namespace mv {
+
+struct ShownPicture {
+    VideoStream::pctcrop_t part;
+    Rect place;  // within the stream's width and height, the rest of which is black; empty: all of it
+};
+ShownPicture shown_picture(const VideoStream& stream);
+
+}  // namespace mv
