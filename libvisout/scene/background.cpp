@@ -117,14 +117,14 @@ void Background::setOverlay(Overlay overlay) {
     invalidate();
 }
 
-void Background::drawPicture(const Rect& target) const {
+void Background::drawPicture(const Rect& target, Colour margin) const {
     Graphics::setBitmap(BITMAP_OPAQUE, _picture.surface, A_MAX, Colour::TRANSPARENT);
     if (_style.mode == BACKGROUND_TILED) {
         Graphics::repeatBlit(target);
     } else if (_style.mode == BACKGROUND_CENTERED) {
         Rect place = {0, 0, _picture.surface.width, _picture.surface.height};
         rect_center(place, target);
-        if (place.w < target.w || place.h < target.h) queueFillAround(target, place, _style.colour);
+        if (place.w < target.w || place.h < target.h) queueFillAround(target, place, margin);
         Graphics::blit(place.x, place.y);
     } else {
         Graphics::setTextureFilterMode(FILTER_BILINEAR);
@@ -132,20 +132,23 @@ void Background::drawPicture(const Rect& target) const {
     }
 }
 
-// Nothing lies below a background, so it replaces every pixel: also with a theme's translucent colour, and
-// where the canvas reaches beyond the size that was set for the wall.
+// Nothing lies below a background, so it replaces every pixel, also where the canvas reaches beyond the size
+// that was set for the wall. All of it is opaque, whatever alpha the theme's colour has: what lies above is
+// weighed against that.
 void Background::draw(const Rect& clip) {
     const GfxCanvas& canvas = GfxCanvas::canvases()[output];
     const bool configured = canvas.configWidth > 0 && canvas.configHeight > 0;
     const Rect target = configured ? Rect{0, 0, canvas.configWidth, canvas.configHeight} : rect;
     if (_overlay) return _overlay(target, clip);
+    Colour colour = _style.colour;
+    colour.setAlpha(A_MAX);
 
     Graphics::setAlphaBlendMode(BLEND_REPLACE);
-    if (!rect_contains(rect, target)) queueFillAround(rect, target, _style.colour);
+    if (!rect_contains(rect, target)) queueFillAround(rect, target, colour);
     if (_style.mode != BACKGROUND_COLOUR && _loadState == LOADED && _picture.surface.width != 0)
-        drawPicture(target);
+        drawPicture(target, colour);
     else
-        Graphics::fillRect(target, _style.colour);
+        Graphics::fillRect(target, colour);
     Graphics::setAlphaBlendMode(BLEND_OVER);
 }
 

@@ -69,7 +69,7 @@ class Background final : public ContainerNode<1024> {
   private:
     void apply(const BackgroundStyle& style);
     void forgetPicture();
-    void drawPicture(const Rect& target) const;
+    void drawPicture(const Rect& target, Colour margin) const;
 
     bool _modeOverridden = false, _colourOverridden = false, _imageOverridden = false;
     BackgroundStyle _style = {};

@@ -1,4 +1,6 @@
 // The memory of the backgrounds' pictures, and their reading. The lock here is taken inside a display's.
+#include <span>
+
 #include "board/door.h"
 #include "libvisout/scene/background.h"
 #include "libvisout/scene/layout_calls.h"
@@ -55,12 +57,19 @@ struct Loader {
         return readHeader(&reader, path, &header, false) == 0 && reader.ok && target->takeHeader(header);
     }
 
+    std::span<Colour> lastRow() const {  // files begin at the bottom
+        const surface_t& surface = target->surface;
+        Colour* const pixels = static_cast<Colour*>(surface.pixels);
+        return {pixels + std::size_t(surface.height - line) * surface.width, std::size_t(surface.width)};
+    }
+
     void readRow() {
         if (reader.readLine(line, target->surface, target->header) < 0) {
             puts("BGM: background image failed to load.");
             return stop(Background::FAILED);
         }
         ++line;
+        for (Colour& pixel : lastRow()) pixel.setAlpha(A_MAX);  // a background is opaque
         if (progress) *progress = float(line) / float(target->surface.height);
         if (line == u32(target->surface.height)) stop(Background::LOADED);
     }

@@ -1,5 +1,8 @@
 #include "libvisout/src/bitmap_reader.h"
 
+#include <algorithm>
+#include <span>
+
 #include "lib/util/bytes.h"
 #include "zyk/kprintf.h"
 
@@ -98,6 +101,13 @@ int BitmapReader::readLine(u32 line, const surface_t& surface, const bitmap_head
     return readRow(stream, h.biWidth, alpha ? 4 : 3, store) ? 0 : -1;
 }
 
+// The fourth byte of a pixel is reserved in many files, and 0. Nobody draws a picture that can't be seen.
+static void showIfAllClear(const surface_t& surface) {
+    const std::span pixels(static_cast<Colour*>(surface.pixels), std::size_t(surface.width) * surface.height);
+    if (std::ranges::any_of(pixels, &Colour::getAlpha)) return;
+    for (Colour& pixel : pixels) pixel.setAlpha(A_MAX);
+}
+
 int BitmapReader::readPixels(const surface_t& surface, const bitmap_header_t* given, float* progress) {
     bitmap_header_t h = {};
     h.biWidth = u32(surface.width);
@@ -109,6 +119,7 @@ int BitmapReader::readPixels(const surface_t& surface, const bitmap_header_t* gi
         if (readLine(u32(h.biHeight - 1 - y), surface, h)) return -1;
         if (progress) *progress = y ? 1 - float(y) / float(h.biHeight - 1) : 1;
     }
+    showIfAllClear(surface);
     return 0;
 }
 

@@ -32,7 +32,7 @@ struct BitmapReader {
 
     // After readHeader: the file's next row, counted from the bottom of the picture.
     int readLine(u32 line, const surface_t& surface, const bitmap_header_t& header);
-    // Or all of them, in 24 bits unless a header says 32.
+    // Or all of them, in 24 bits unless a header says 32. A picture without any alpha becomes opaque.
     int readPixels(const surface_t& surface, const bitmap_header_t* header, float* progress = nullptr);
     void close() { stream.close(); }
 

@@ -86,10 +86,14 @@ TEST_F(BitmapFiles, AlphaIsRoundedAndPixelsStartAt1024AtTheLatest) {
     Bytes file = with(with(Picture(3, 1).file, BITS, 32), OFFSET, 2000);
     file.resize(1024);
     file.insert(file.end(), {1, 2, 3, 255, 4, 5, 6, 127, 7, 8, 9, 0});
-    run_with({{"a.bmp", file}}, [&] {
+    Bytes clear = file;
+    clear[1027] = clear[1031] = 0;
+    run_with({{"a.bmp", file}, {"clear.bmp", clear}}, [&] {
         Target target(3, 1);
         EXPECT_EQ(readBitmap(&reader, "cf:a.bmp", target.surface), 0);
         EXPECT_EQ(target.pixels, (Pixels{0x03020180, 0x06050440, 0x09080700}));
+        EXPECT_EQ(readBitmap(&reader, "cf:clear.bmp", target.surface), 0);
+        EXPECT_EQ(target.pixels, (Pixels{0x03020180, 0x06050480, 0x09080780})) << "nobody would see it";
     });
 }
 
