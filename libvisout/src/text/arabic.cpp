@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "lib/util/number.h"
-#include "lib/util/text.h"
 
 namespace mv {
 
@@ -26,22 +25,6 @@ static void lend_scratch_to_icu() {
     u_setMemoryFunctions(nullptr, allocate, reallocate, release, &status);
 }
 
-static u32 mirrored(u32 code) {
-    for (const char* pair : {"()", "{}"}) {
-        if (code == u32(pair[0])) return u32(pair[1]);
-        if (code == u32(pair[1])) return u32(pair[0]);
-    }
-    return code;
-}
-
-static void reverse_numbers(u32* codes, u32* end) {
-    while (codes != end) {
-        u32* const number = std::find_if(codes, end, is_digit);
-        codes = std::find_if_not(number, end, is_digit);
-        std::reverse(number, codes);
-    }
-}
-
 u32 shape_arabic(u32 count, const u32* codes, u32 (&shaped)[MAX_ARABIC_LENGTH]) {
     UChar plain[MAX_ARABIC_LENGTH], joined[MAX_ARABIC_LENGTH];
     count = min(count, MAX_ARABIC_LENGTH);
@@ -54,7 +37,7 @@ u32 shape_arabic(u32 count, const u32* codes, u32 (&shaped)[MAX_ARABIC_LENGTH]) 
     const UChar* const text = U_SUCCESS(status) ? joined : plain;
     if (U_SUCCESS(status)) count = u32(length);
 
-    reverse_numbers(shaped, std::transform(text, text + count, shaped, mirrored));
+    std::copy_n(text, count, shaped);
     return count;
 }
 

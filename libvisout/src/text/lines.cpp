@@ -4,13 +4,14 @@
 
 #include "libvisout/src/oxu/graphics.h"
 #include "libvisout/src/text/arabic.h"
+#include "libvisout/src/text/bidi.h"
 #include "libvisout/src/text/text.h"
 
 namespace mv::Text {
 namespace {
 
 constexpr u32 MAX_LINES = 16;  // the last one takes up room but stays empty
-constexpr u32 MAX_LINE_LENGTH = 256;
+constexpr u32 MAX_LINE_LENGTH = MAX_BIDI_LENGTH;
 
 using Codes = std::span<const u32>;
 
@@ -54,6 +55,14 @@ class Block {
                 line.width -= spaceAdvance(_font);
     }
 
+    // Of right-to-left text. What only steers the order then takes up no room.
+    void order() {
+        for (Line& line : lines()) {
+            line.count = order_line(line.codes, line.count);
+            line.width = widthOf({line.codes, line.count});
+        }
+    }
+
     Size size() const {
         Size size = {0, _stacked ? 0 : _metrics.extent + s32(_count - 1) * _metrics.line_spacing};
         for (const Line& line : lines()) {
@@ -94,6 +103,11 @@ class Block {
     Line& last() const { return lines().back(); }
     bool full() const { return _count == MAX_LINES; }
     s32 columnHeight(const Line& line) const { return _metrics.extent * s32(line.count); }
+    s32 widthOf(Codes codes) const {
+        s32 width = 0;
+        for (const u32 code : codes) width += glyphAdvance(code, _font);
+        return width;
+    }
 
     void newLine() {
         if (full()) return;
@@ -131,9 +145,7 @@ class Block {
     }
 
     void addWord(Codes word, s32 room) {
-        s32 width = 0;
-        for (u32 code : word) width += glyphAdvance(code, _font);
-        if (last().width + width > room) newLine();
+        if (last().width + widthOf(word) > room) newLine();
         split(word, false);
     }
 
@@ -162,12 +174,12 @@ Rect draw_rows(FontRef font, const TextStyle& style, const Rect& rect, Colour co
     const FontMetrics* metrics = choose(font, false);
     if (!metrics) return {};
     const bool arabic = std::ranges::any_of(text, is_arabic);
-    const bool reverse = arabic || std::ranges::any_of(text, is_hebrew);
     u32 shaped[MAX_ARABIC_LENGTH];
     if (arabic) text = {shaped, shape_arabic(u32(text.size()), text.data(), shaped)};
     Block block(font, *metrics, false);
     block.split(text, false);
-    return block.recordRows(style, rect, colour, reverse, false);
+    if (arabic || std::ranges::any_of(text, is_hebrew)) block.order();
+    return block.recordRows(style, rect, colour, false, false);
 }
 
 }  // namespace

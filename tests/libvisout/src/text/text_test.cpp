@@ -250,15 +250,19 @@ TEST_F(LinesTest, LinesAndColumnsAreAligned) {
                         });
 }
 
-TEST_F(LinesTest, ArabicIsShapedAndItsNumbersAndBracketsReadRight) {
+TEST_F(LinesTest, HebrewAndArabicRunFromTheRightAroundLatinAndNumbers) {
     const Codes salam = U"\u0633\u0644\u0627\u0645";  // seen, lam, alef, meem
     const Codes shown = U"\uFEE1\uFEFC\uFEB3";  // meem alone, lam and alef as one, seen at the beginning
-    expect_pages(plain, {
-                            {U"12 " + salam + U" (345) {6}", U"{6} (345) " + shown + U" 12."},
-                            {salam + U"\n70", shown + U"|70."},
-                            {U"\u05D0\u05D1 (12)", U")21( \u05D1\u05D0"},  // Hebrew is only reversed
-                            {salam + Codes(251, 'a') + U"bcdef", U"baa|..."},
-                        });
+    expect_pages(plain,
+                 {
+                     {U"12 " + salam + U" (345) {6}", U"{6} (345) " + shown + U" 12."},
+                     {salam + U"\n70", shown + U"|70."},
+                     {U"CAM 12 \u05D0\u05D1 (12:30)", U"(12:30) \u05D1\u05D0 CAM 12"},
+                     {U"\u05D0\nBBC ONE!", U".......\u05D0|!BBC ONE", {ALIGN_END}},
+                     {salam + U" \u0661\u0662 BBC", U"BBC \u0661\u0662 " + shown},
+                     {U"\u05D0\u200F\u202Dab\u202C", U"ab\u05D0", {ALIGN_END}},
+                     {salam + Codes(251, U'\u05D0') + U"\u05D1\u05D2\u05D3", U"\u05D1\u05D0\u05D0|..."},
+                 });
 }
 
 TEST_F(LinesTest, IconsTakeTheRoomOfOneAscent) {
