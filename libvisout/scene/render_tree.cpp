@@ -107,7 +107,10 @@ static void drawOverlapping(Nodes nodes, const Rect& area) {
 }
 
 static void drawSubtree(GraphicsNode* node, const Rect& area) {
-    if (!node->coveredByChild) node->draw(area);
+    if (!node->coveredByChild) {
+        Graphics::makeRoom();
+        node->draw(area);
+    }
     if (shownIn(node).empty()) return;
     Rect inside = area;
     rect_intersect(inside, node->rect);
@@ -141,12 +144,20 @@ static void drawDirty(GraphicsNode* node, const Rect& area) {
 
 // ---- The pass
 
-// What a node's own repaint includes is not drawn a second time.
-static void prune(GraphicsNode* node) {
-    if (!node->dirty) return;
-    for (GraphicsNode* child : shownIn(node))
-        if (rect_contains(child->rect, node->dirtyRect))
-            forVisible(child, [](GraphicsNode* inside) { inside->dirty = false; });
+// An area is drawn with all that shows there, so one that lies inside another is not drawn a second time.
+static void prune(GraphicsNode* root) {
+    static GraphicsNode* all[GfxCanvas::MAX_DIRTY];
+    u32 count = 0;
+    forVisible(root, [&](GraphicsNode* node) {
+        if (node->dirty) node->dirty = rect_intersect(node->dirtyRect, node->getClippedRect());
+        if (node->dirty && count < std::size(all)) all[count++] = node;
+    });
+    const Nodes dirty(all, count);
+    for (GraphicsNode* node : dirty) {
+        node->dirty = std::ranges::none_of(dirty, [=](const GraphicsNode* other) {
+            return other != node && other->dirty && rect_contains(node->dirtyRect, other->dirtyRect);
+        });
+    }
 }
 
 static void outlineDirtyRects(GfxCanvas* canvas) {
@@ -163,9 +174,8 @@ void renderTree(GraphicsNode* root, Cursor* cursor, GfxCanvas* canvas, u32 ms, f
     renderStarted = true;
     forVisible(root, [=](GraphicsNode* node) { node->update(ms, seconds); });
     doubtOcclusion(root);
-    forVisible(root, prune);
+    prune(root);
     forVisible(root, [=](GraphicsNode* node) {
-        if (node->dirty) node->dirty = rect_intersect(node->dirtyRect, node->getClippedRect());
         if (node->dirty) canvas->addDirtyRect(node->dirtyRect);
     });
     canvas->sortDirty();

@@ -185,9 +185,17 @@ class RandomLayout {
     u32 _levels[IDS + 1] = {};
 };
 
+void repaint(const Rect& area) {
+    for (s32 y = area.y; y < area.y + area.h; ++y)
+        std::fill_n(GfxCanvas::canvases()[0].line(y), area.w, Colour::MAGENTA);
+    LayoutMgr::getDisplayRoot(0)->invalidateRect(area);
+    LayoutMgr::renderDisplay(0, 0, 0);
+    Graphics::flush();
+}
+
 std::vector<Colour> pixels_of(const Rect& area) {
     std::vector<Colour> pixels;
-    for (s32 y = 0; y < area.h; ++y) {
+    for (s32 y = area.y; y < area.y + area.h; ++y) {
         Colour* const line = GfxCanvas::canvases()[0].line(y);
         pixels.insert(pixels.end(), line, line + area.w);
     }
@@ -208,12 +216,8 @@ TEST_F(ResourceTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
             pass();
             const std::vector<Colour> kept = pixels_of(AREA);
 
-            for (s32 y = 0; y < AREA.h; ++y)
-                std::fill_n(GfxCanvas::canvases()[0].line(y), AREA.w, Colour::MAGENTA);
             layout.drive();
-            LayoutMgr::getDisplayRoot(0)->invalidateRect(AREA);
-            LayoutMgr::renderDisplay(0, 0, 0);
-            Graphics::flush();
+            repaint(AREA);
             const std::vector<Colour> repainted = pixels_of(AREA);
 
             const auto [was, is] = std::ranges::mismatch(kept, repainted);
@@ -221,6 +225,35 @@ TEST_F(ResourceTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
             if (was == kept.end()) continue;
             ASSERT_EQ(*was, *is) << "round " << round << " at " << at % AREA.w << ", " << at / AREA.w;
         }
+    });
+}
+
+TEST_F(ResourceTest, DrawsAllOfTheDensestWallAtAnAlarm) {
+    run([] {
+        constexpr Rect SCREEN = {0, 0, 1280, 720};
+        std::vector<RectObj*> frames;
+        for (s32 i = 0; i < 144; ++i) {
+            auto* const bar = add<LevelBar>(1 + i, {53 * (i % 24), 120 * (i / 24), 52, 120});
+            bar->setChannels(16);
+            bar->setThemeOverride(true), bar->setMode(LVLBAR_SEGMENTED), bar->setNumSegs(52);
+        }
+        for (s32 i = 0; i < 36; ++i) {
+            add<VideoDisplay>(200 + i, {213 * (i % 6), 120 * (i / 6), 200, 112})->setSource(i, false);
+            frames.push_back(add<RectObj>(300 + i, SCREEN));
+            frames.back()->setStyleEnabled(LEVEL_NORMAL, true);
+            frames.back()->setStyleBg(LEVEL_NORMAL, Colour::TRANSPARENT);
+        }
+        clear_console();
+        for (const u32 level : {LEVEL_NORMAL, LEVEL_CRITICAL, LEVEL_MAJOR, LEVEL_NORMAL}) {
+            const auto alarm = [&] {
+                for (RectObj* frame : frames) frame->setAlarmLevel(level);
+            };
+            alarm(), pass(), alarm(), pass();
+            const std::vector<Colour> shown = pixels_of(SCREEN);
+            for (s32 y = 0; y < SCREEN.h; y += 60) alarm(), repaint({0, y, SCREEN.w, 60});
+            EXPECT_TRUE(shown == pixels_of(SCREEN)) << level;
+        }
+        EXPECT_FALSE(printed("overflow"));
     });
 }
 

@@ -52,6 +52,11 @@ void Graphics::setRenderTarget(Point origin, const surface_t& surface) {
 }
 Size Graphics::renderTargetSize() { return target_size; }
 void Graphics::flush() { processGraphicsCommands(); }
+void Graphics::makeRoom() {
+    if (command_buffer.position <= CommandBuffer::SIZE / 2) return;
+    flush();
+    command_buffer.reset();
+}
 
 // ---- In pixels
 

@@ -1,6 +1,7 @@
 // What the scene graph and the layout's objects draw with. Each call only records a command: a recording
 // begins with `setRenderTarget`, and `flush` draws it. Pixels that are named must stay until then; all else
-// is copied. For the render thread alone.
+// is copied. What doesn't fit the buffer is lost, so call `makeRoom` before each object. For the render
+// thread alone.
 #pragma once
 #include "libvisout/src/oxu/commands.h"
 
@@ -19,6 +20,7 @@ struct Graphics {
     static void setRenderTarget(Point origin, const surface_t& surface);
     static Size renderTargetSize();
     static void flush();
+    static void makeRoom();  // draws what is recorded, if that is much, and lets the recording go on
 
     // ---- In pixels, moved by the offset
     static void clearSurface(Colour colour);  // the clip rectangle, unblended
