@@ -45,10 +45,22 @@ bool TableObj::isOpaque(const Rect& area) const {
     return look.bgColour.isOpaque() && look.hdrColour.isOpaque();
 }
 
+// The upright lines are parted by the others, so that a translucent colour is laid on once.
+static void drawGrid(Size whole, s32 columns, s32 rows, s32 line, Colour colour) {
+    s32 top = 0;
+    for (s32 r = 1; r <= rows; ++r) {
+        const s32 bottom = r < rows ? whole.h / rows * r - line / 2 : whole.h;
+        for (s32 c = 1; c < columns; ++c)
+            Graphics::fillRect({whole.w / columns * c - line / 2, top, line, bottom - top}, colour);
+        if (r < rows) Graphics::fillRect({0, bottom, whole.w, line}, colour);
+        top = bottom + line;
+    }
+}
+
 void TableObj::draw(const Rect&) {
     const Style& look = getLayoutTheme(output)->table;
     const FontRef font = _font.find(look.fontFace, _fontSize);
-    const s32 width = rect.w / _columns, height = rect.h / _rows, line = look.lineWidth;
+    const s32 width = rect.w / _columns, height = rect.h / _rows;
     const DrawScope scope(rect);
     Graphics::setAlphaBlendMode(BLEND_COMPOSITE);
     Graphics::pushOffset(getPosition());
@@ -61,10 +73,10 @@ void TableObj::draw(const Rect&) {
                                     look.textColour, _cells[r][c].length, _cells[r][c].codes);
         }
     }
-    for (s32 r = 1; r < _rows; ++r)
-        Graphics::fillRect({0, height * r - line / 2, rect.w, line}, look.bdrColour);
-    for (s32 c = 1; c < _columns; ++c)
-        Graphics::fillRect({width * c - line / 2, 0, line, rect.h}, look.bdrColour);
+    const s32 frame = look.winShape == BOX_ROUNDED ? 0 : max(look.bdrWidth, 0);
+    Graphics::pushChildClipRect(inset({0, 0, rect.w, rect.h}, frame, frame));
+    drawGrid(getSize(), _columns, _rows, look.lineWidth, look.bdrColour);
+    Graphics::popClipRect();
 
     Graphics::popOffset();
     queueBevelIfDeep(rect, look.bdrColour, look.bdrWidth, look.bevel(), look.winShape);

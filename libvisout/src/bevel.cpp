@@ -39,9 +39,11 @@ Colour shade(const BevelEdge& edge, s64 line) {
     return colour;
 }
 
+// The corners of a whole frame belong to its upright sides.
 void draw_line(GraphicsState* s, const BevelEdge& edge, s64 line, s64 across) {
     const Rect& r = edge.box.rect;
-    const s64 inset = line + (edge.box.shape.kind == BEVEL_PLAIN && edge.horizontal());
+    const bool yields = edge.box.shape.kind == BEVEL_PLAIN || edge.mitres == MITRE_ALL;
+    const s64 inset = line + (yields && edge.horizontal());
     const auto cut = [&](s32 mitre) { return edge.mitres & mitre ? inset : 0; };
     const Colour colour = shade(edge, line);
     if (edge.horizontal())
@@ -66,8 +68,11 @@ void draw_edge(GraphicsState* s, const BevelEdge& edge) {
 void play_edge(GraphicsState* s, const void* data) { draw_edge(s, *static_cast<const BevelEdge*>(data)); }
 
 void play_box(GraphicsState* s, const void* data) {
+    const BevelBox& box = *static_cast<const BevelBox*>(data);
+    if (box.shape.kind == BEVEL_PLAIN && 2 * s64(box.depth) >= min(box.rect.w, box.rect.h))
+        return GR_fillRectClipped(s, box.rect, box.colour);
     for (s32 side : {SIDE_TOP, SIDE_BOTTOM, SIDE_RIGHT, SIDE_LEFT})
-        draw_edge(s, {*static_cast<const BevelBox*>(data), side, MITRE_ALL, false});
+        draw_edge(s, {box, side, MITRE_ALL, false});
 }
 
 }  // namespace

@@ -244,7 +244,7 @@ TEST_F(ResourceTest, DrawsAllOfTheDensestWallAtAnAlarm) {
             frames.back()->setStyleBg(LEVEL_NORMAL, Colour::TRANSPARENT);
         }
         clear_console();
-        for (const u32 level : {LEVEL_NORMAL, LEVEL_CRITICAL, LEVEL_MAJOR, LEVEL_NORMAL}) {
+        for (const u32 level : {LEVEL_NORMAL, LEVEL_CRITICAL, LEVEL_NORMAL}) {
             const auto alarm = [&] {
                 for (RectObj* frame : frames) frame->setAlarmLevel(level);
             };

@@ -61,8 +61,10 @@ void drawGraticules(const Graticules& shown, const Rect& window, u32 sourceAspec
     if (shown.safe90) Graphics::drawRect(inset(g.safe90, -1, -1), LINE, colours.safe90Colour);
     if (shown.safe80) Graphics::drawRect(inset(g.safe80, -1, -1), LINE, colours.safe80Colour);
     if (shown.crosshair) {
-        Graphics::fillRect({g.crosshair.x, h / 2, g.crosshair.w, LINE}, colours.crosshairColour);
-        Graphics::fillRect({w / 2, g.crosshair.y, LINE, g.crosshair.h}, colours.crosshairColour);
+        const s32 top = g.crosshair.y, middle = h / 2, bottom = top + g.crosshair.h;
+        Graphics::fillRect({g.crosshair.x, middle, g.crosshair.w, LINE}, colours.crosshairColour);
+        Graphics::fillRect({w / 2, top, LINE, middle - top}, colours.crosshairColour);
+        Graphics::fillRect({w / 2, middle + LINE, LINE, bottom - middle - LINE}, colours.crosshairColour);
     }
     Graphics::popOffset();
     Graphics::setAlphaBlendMode(BLEND_OVER);

@@ -117,7 +117,9 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void updateDebugLabel();
     void updateBorder();
     bool showsLoss(u32 mode) const;
-    void drawPicture();
+    void cutHole() const;
+    void drawPicture() const;
+    void drawLossImage() const;
 
     Settings _settings;
     Placement _placement;

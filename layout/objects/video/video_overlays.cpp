@@ -64,13 +64,11 @@ void VideoDisplay::onEvent(const LayoutEvent& event) {
 
 // ---- Drawing
 
-// The picture's hole replaces the pixels beneath it, and so do the colours that are drawn in its manner. The
-// others are blended.
+// The hole replaces the pixels beneath it, whatever is drawn over it.
 bool VideoDisplay::isOpaque(const Rect& area) const {
     const s32 radius = _look.radius;
     if (radius > 0 && !rect_contains(area, inset(rect, radius, radius))) return false;
     if (_settings.source == NO_SOURCE) return _look.bgColour.isOpaque();
-    if (showsLoss(VIDLOSS_COLOUR)) return radius > 0 || _look.vidlossColour.isOpaque();
     if (!showsLoss(VIDLOSS_IMAGE)) return true;
     const BitmapImage* const image = ImageManifest::findVideoLossImage(_look.vidlossImage);
     return !image || !image->isRGBA32;
@@ -87,40 +85,42 @@ static void drawEncryptedNotice(const Rect& rect) {
                       rect, Colour::WHITE, std::size(TEXT), TEXT);
 }
 
-void VideoDisplay::drawPicture() {
-    if (!_settings.blockContent && !_live.encrypted && _look.radius <= 0) return Graphics::zeroRect(rect);
-    const Colour cover = _live.encrypted ? Colour::RED : Colour::TRANSPARENT;
+void VideoDisplay::cutHole() const {
+    const s32 radius = _look.radius;
     Graphics::setAlphaBlendMode(BLEND_REPLACE);
-    fillBox(rect, _look.radius, _settings.blockContent ? _look.blockColour : cover);
-    Graphics::setAlphaBlendMode(BLEND_OVER);
-    if (_live.encrypted && !_settings.blockContent) drawEncryptedNotice(rect);
+    fillBox(rect, radius, Colour::TRANSPARENT);
+    // A frame's round corners reach a little farther than a box's.
+    if (radius > 0) Graphics::drawRoundRect(rect, radius, _live.borderWidth, Colour::TRANSPARENT);
+    Graphics::setAlphaBlendMode(BLEND_COMPOSITE);
+}
+
+void VideoDisplay::drawPicture() const {
+    cutHole();
+    if (showsLoss(VIDLOSS_COLOUR)) return fillBox(rect, _look.radius, _look.vidlossColour);
+    if (_settings.blockContent) return fillBox(rect, _look.radius, _look.blockColour);
+    if (!_live.encrypted) return;
+    fillBox(rect, _look.radius, Colour::RED);
+    drawEncryptedNotice(rect);
+}
+
+void VideoDisplay::drawLossImage() const {
+    const BitmapImage* const image = ImageManifest::findVideoLossImage(_look.vidlossImage);
+    image ? drawImage(*image, rect) : Graphics::fillRect(rect, Colour::BLACK);
 }
 
 void VideoDisplay::draw(const Rect&) {
     const DrawScope scope(rect);
-    const auto frame = [&](s32 radius) {
-        frameBox(rect, radius, _look.bevel(), _live.borderWidth, _live.borderColour);
-    };
-    const s32 radius = _look.radius;
-    const s32 blending = radius > 0 ? BLEND_REPLACE : BLEND_OVER;
-
-    if (_settings.source == NO_SOURCE) {
-        fillBox(rect, radius, _look.bgColour);
-        frame(radius);
-    } else if (showsLoss(VIDLOSS_COLOUR)) {
-        Graphics::setAlphaBlendMode(blending);
-        fillBox(rect, radius, _look.vidlossColour);
-        frame(radius);
-    } else if (showsLoss(VIDLOSS_IMAGE)) {
-        const BitmapImage* const image = ImageManifest::findVideoLossImage(_look.vidlossImage);
-        image ? drawImage(*image, rect) : Graphics::fillRect(rect, Colour::BLACK);
-        frame(0);
-    } else {
+    Graphics::setAlphaBlendMode(BLEND_COMPOSITE);
+    const bool hasSource = _settings.source != NO_SOURCE, lossImage = showsLoss(VIDLOSS_IMAGE);
+    if (!hasSource)
+        fillBox(rect, _look.radius, _look.bgColour);
+    else if (lossImage)
+        drawLossImage();
+    else
         drawPicture();
-        Graphics::setAlphaBlendMode(blending);
-        frame(radius);
+    frameBox(rect, lossImage ? 0 : _look.radius, _look.bevel(), _live.borderWidth, _live.borderColour);
+    if (hasSource && !lossImage && !showsLoss(VIDLOSS_COLOUR))
         drawGraticules(_settings.graticules, rect, _live.sourceAspectCode, _look);
-    }
 }
 
 }  // namespace mv

@@ -36,7 +36,7 @@ inline u32 mixed(u32 c, u32 c_weight, u32 d, u32 d_weight) {
 inline u32 over(u32 c, u32 d) { return with_alpha(mixed(c, c & 255, d, 128 - (c & 255)), 128); }
 inline u32 composite(u32 c, u32 d) {
     const u32 a = c & 255, kept = (128 - a) * (d & 255) >> 7;
-    return with_alpha(mixed(c, a, d, kept), kept + a);
+    return with_alpha(mixed(c, a, d, 128 - a), kept + a);
 }
 inline u32 composite_visible(u32 c, u32 d) { return c & 255 ? composite(c, d) : d; }
 

@@ -218,12 +218,24 @@ TEST(RoundShapes, FilledRectanglesBlendEachRowOfTheWalkOnce) {
     }
 }
 
-TEST(RoundShapes, AnOutlineHasUnblendedCornersAndBlendedSides) {
-    Canvas canvas(10, 9);
-    GR_drawRoundRect(canvas.s, {0, 0, 10, 9}, 99, 1, HALF);
-    EXPECT_EQ(
-        canvas.picture(),
-        "....88..../.444..444./.4......4./4........4/8........8/4........4/.4......4./.444..444./....88....");
+TEST(RoundShapes, AnOutlineIsBlendedOnce) {
+    const struct {
+        s32 radius, thickness;
+        const char* picture;
+    } cases[] = {
+        {99, 1,
+         "....44..../.444..444./.4......4./4........4/4........4/4........4/.4......4./.444..444./"
+         "....44...."},
+        {2, 4,
+         "..444444../4444444444/4444444444/4444444444/4444..4444/4444444444/4444444444/4444444444/"
+         "..444444.."},
+    };
+    for (const auto& c : cases) {
+        Canvas canvas(10, 9);
+        canvas.s->alpha_blend_mode = BLEND_COMPOSITE;
+        GR_drawRoundRect(canvas.s, {0, 0, 10, 9}, c.radius, c.thickness, HALF);
+        EXPECT_EQ(canvas.picture(), c.picture);
+    }
 }
 
 TEST(IntegerShapes, OffsetAndClipOnlyMoveAndHide) {

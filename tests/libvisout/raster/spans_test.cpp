@@ -108,6 +108,8 @@ TEST(Kernels, KnownPixels) {
         {spanBlend, 0xff000040, 0x0000ff80, 0x7f007f80},
         {spanBlendKeep, 0xff000040, 0x00000000, 0x7f000040},
         {spanBlendKeep, 0xff000040, 0x0000ff80, 0x7f007f80},
+        {spanBlendKeep, 0x00ff0040, 0x7f000040,
+         0x3f7f0060},                                     // what lies below is half as strong, not a quarter
         {spanBlend, 0x102030ff, 0xffffff80, 0x10203080},  // alphas above 128 spill into no other channel
         {spanBlendKeep, 0xff00ff40, 0xff00ffff, 0xff00ff80},
     };

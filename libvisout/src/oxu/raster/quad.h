@@ -51,10 +51,6 @@ inline Sums weigh(Quad a, Lanes a_weight, Quad b, Lanes b_weight) {
     return {(Lanes(a) >> 8) * a_weight + (Lanes(b) >> 8) * b_weight,
             (Lanes(a) & 255) * a_weight + (Lanes(b) & 255) * b_weight};
 }
-inline Quad mix(Quad a, Lanes a_weight, Quad b, Lanes b_weight) {  // in 128ths
-    const Sums sums = weigh(a, a_weight, b, b_weight);
-    return Quad(((sums.red_blue << 1) & 0xff00) | sums.green_alpha >> 7);
-}
 
 // Bilinear filtering is `across` in two rows, then `down`; fractions count 256ths. Only the end is rounded.
 inline Sums across(Quad left, Quad right, Lanes fraction) {
@@ -78,16 +74,16 @@ inline Paint paintOf(Quad q) { return {q, alphaOf(q)}; }
 inline constexpr auto COPY = [](const Paint& p, Quad) { return p.colour; };
 inline constexpr auto COPY_OPAQUE = [](const Paint& p, Quad) { return opaque(p.colour); };
 inline constexpr auto MIX = [](const Paint& p, Quad under) {
-    // mix(colour, alpha, under, A_MAX - alpha) with half the multiplications
+    // colour * alpha + under * (A_MAX - alpha) with half the multiplications
     const Lanes from = Lanes(under), to = Lanes(p.colour);
     const Lanes red_blue = ((to >> 8) - (from >> 8)) * p.alpha;
     const SignedLanes green_alpha = SignedLanes(((to & 255) - (from & 255)) * p.alpha);
     return Quad(from + ((red_blue + red_blue) & 0xff00) + Lanes(green_alpha >> 7));
 };
 inline constexpr auto BLEND = [](const Paint& p, Quad under) { return opaque(MIX(p, under)); };
+// What lies below is weighed by its alpha already: that is how the outputs add graphics to video.
 inline constexpr auto COMPOSITE = [](const Paint& p, Quad under) {
-    const Lanes kept = (u16(A_MAX) - p.alpha) * alphaOf(under) >> 7;
-    return withAlpha(mix(p.colour, p.alpha, under, kept), kept + p.alpha);
+    return MIX({opaque(p.colour), p.alpha}, withAlpha(under, alphaOf(under)));
 };
 inline constexpr auto COMPOSITE_VISIBLE = [](const Paint& p, Quad under) {
     return Quad(p.alpha) == 0 ? under : COMPOSITE(p, under);

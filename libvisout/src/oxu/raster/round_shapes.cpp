@@ -85,10 +85,14 @@ void GR_drawRoundRect(GraphicsState* s, const Rect& rect, s32 radius, s32 thickn
     GR_fillRoundCorner(s, x + w - r, y, size, thickness, CORNER_TOP_RIGHT, c);
     GR_fillRoundCorner(s, x, y + h - r, size, thickness, CORNER_BOTTOM_LEFT, c);
     GR_fillRoundCorner(s, x + w - r, y + h - r, size, thickness, CORNER_BOTTOM_RIGHT, c);
-    GR_fillRectClipped(s, {x + r, y, w - 2 * r, t}, c);
-    GR_fillRectClipped(s, {x + r, y + h - t, w - 2 * r, t}, c);
     GR_fillRectClipped(s, {x, y + r, t, h - 2 * r}, c);
     GR_fillRectClipped(s, {x + w - t, y + r, t, h - 2 * r}, c);
+    const auto bands = [&](s64 inset, s64 from, s64 to) {  // at the top and the bottom
+        GR_fillRectClipped(s, {x + inset, y + from, w - 2 * inset, to - from}, c);
+        GR_fillRectClipped(s, {x + inset, y + h - to, w - 2 * inset, to - from}, c);
+    };
+    bands(r, 0, min(r, t));
+    bands(t, r, t);  // between the sides, which begin below the corners
 }
 
 void GR_fillRoundCorner(GraphicsState* s, s64 x, s64 y, s32 size, s32 thickness, s32 quadrant, Colour c) {
@@ -97,7 +101,7 @@ void GR_fillRoundCorner(GraphicsState* s, s64 x, s64 y, s32 size, s32 thickness,
     const bool top = quadrant == CORNER_TOP_LEFT || quadrant == CORNER_TOP_RIGHT;
     forEachRow(s, top ? y + size : y - 1, top ? ABOVE : BELOW, 1, size, [&](s64 row, s64 distance) {
         const s64 outer = covered(size, distance), inner = covered(s64(size) - thickness, distance);
-        GR_storeRect(s, {left ? x + size - outer : x + inner, row, outer - inner, 1}, c);
+        GR_horzLine(s, left ? x + size - outer : x + inner, row, outer - inner, c);
     });
 }
 
