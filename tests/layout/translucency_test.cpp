@@ -193,11 +193,13 @@ TEST_F(Translucency, OfEveryColourIsThatOfASlowPainter) {
     });
 }
 
-TEST_F(Translucency, OfPicturesAndClocksIsThatOverBlackAndOverWhite) {
+// Of what has edges and lines that cross.
+TEST_F(Translucency, OfEveryShapeIsThatOverBlackAndOverWhite) {
     put_picture("image_2", translucent_green(), '2'), put_picture("video_loss_2", translucent_green(), '2');
     void (*const create[])() = {
         [] { add<ImageObj>(2, PLACE)->setImage(digest('2')); },
         [] { add<AnalogClock>(2, PLACE)->setTime(10, 9, 36); },
+        [] { add<SurSoundObj>(2, PLACE); },
         [] {
             Styles styles;
             styles[LEVEL_NORMAL].enabled = true;
@@ -211,6 +213,9 @@ TEST_F(Translucency, OfPicturesAndClocksIsThatOverBlackAndOverWhite) {
         const auto over = [](Colour colour) {
             LayoutTheme theme = *getLayoutTheme(0);
             theme.background.colour = colour;
+            for (const auto part : {&Style::bgColour, &Style::okFg, &Style::warnFg, &Style::okBg,
+                                    &Style::errBg, &Style::scaleColour, &Style::subWufColour})
+                (theme.surSound.*part).setAlpha(A_MAX / 3);
             LayoutTheme::set(0, theme);
             pass();
             return picture();
