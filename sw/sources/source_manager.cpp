@@ -7,6 +7,7 @@
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/scaler_pkt_handler.h"
 #include "sw/sources/video_stream.h"
+#include "zyk/critical.h"
 
 namespace mv {
 
@@ -132,18 +133,16 @@ static void configure(u32 input, u32 slot, const Config& config) {
     if (packet_port.dispatch(&packet) < 0)
         kprintf("Src Mgr Err: failed to set scaler (sp:%d cfg:%d lsid:%d)\n", input, slot, config.lsid);
 
-    const auto across = visible_part(r.inCrop.x, r.inCrop.w, r.outCrop.x, r.outCrop.w, r.width);
-    const auto down = visible_part(r.inCrop.y, r.inCrop.h, r.outCrop.y, r.outCrop.h, r.height);
-    const auto all_across = visible_part(r.inCrop.x, r.inCrop.w, 0, r.width, r.width);
-    const auto all_down = visible_part(r.inCrop.y, r.inCrop.h, 0, r.height, r.height);
+    const auto shown_in = [&r](const Rect& part) -> VideoStream::pctcrop_t {
+        const Portion across = visible_part(r.inCrop.x, r.inCrop.w, part.x, part.w, r.width);
+        const Portion down = visible_part(r.inCrop.y, r.inCrop.h, part.y, part.h, r.height);
+        return {across.start, down.start, across.size, down.size};
+    };
     const mutex_guard guard(&ms_stream_mgr().mutex);
     if (VideoStream* const stream = ms_stream_mgr().findStream(config.lsid)) {
-        stream->pctcrop = {across.start, down.start, across.size, down.size};
-        stream->window = {r.width,
-                          r.height,
-                          r.outCrop.x,
-                          r.outCrop.y,
-                          {all_across.start, all_down.start, all_across.size, all_down.size}};
+        const critical_section whole;  // the work of an output frame takes no lock
+        stream->pctcrop = shown_in(r.outCrop);
+        stream->window = {r.width, r.height, r.outCrop.x, r.outCrop.y, shown_in({0, 0, r.width, r.height})};
         stream->osd = r.osd;
         stream->changed = true;
     }

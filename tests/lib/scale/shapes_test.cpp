@@ -6,6 +6,7 @@ namespace mv {
 namespace {
 
 using Shapes = ScalersTest;
+constexpr u32 ASPECT_SOURCE_WSS = 1;
 
 // The place is in what can be seen of the window, by default of 480 by 270. All around it is black.
 struct Case {
@@ -14,6 +15,7 @@ struct Case {
     ScaledWindows::Request request;
     Rect place;
     InputPart part = {};
+    u32 wss = 0;  // or by this code
 };
 
 // clang-format off
@@ -44,6 +46,8 @@ const Case cases[] = {
     {"16:9, 4:3 safe", "1080i50 afd=15", {}, {0, 0, 480, 270}},
     {"half a letterbox", "625i50 afd=10", {.crop = {5000, 0, 5000, 10000}}, {120, 0, 240, 270}, {0.5, 0.125, 0.5, 0.75}},
     {"a pillarbox beyond the left edge", "1080i50 afd=9", {.visible = {240, 0, 240, 270}}, {0, 0, 180, 270}, {0.5, 0, 0.375, 1}},
+    {"16:9 letterbox", "625i50", {}, {0, 0, 480, 270}, {0, 0.125, 1, 0.75}, 6},
+    {"16:9 at the top", "625i50", {}, {0, 0, 480, 270}, {0, 0, 1, 0.75}, 7},
 };
 // clang-format on
 
@@ -62,9 +66,12 @@ TEST_F(Shapes, CirclesStayRoundAndNothingIsLost) {
             Request request = c.request;
             request.input = &c - cases;
             request.display = request.input % 2;
-            video_input(request.input).changeSettings()->aspectMode =
-                c.signal.ends_with("50") ? visin::ASPECT_FROM_STANDARD : visin::ASPECT_FROM_DECODER;
-            video_input(request.input).setAspectSource(visin::ASPECT_SOURCE_AFD);
+            const bool decodes = c.wss || c.signal.find("afd") != std::string::npos;
+            visin::VideoInput& video = video_input(request.input);
+            video.changeSettings()->aspectMode =
+                decodes ? visin::ASPECT_FROM_DECODER : visin::ASPECT_FROM_STANDARD;
+            video.setAspectSource(c.wss ? ASPECT_SOURCE_WSS : visin::ASPECT_SOURCE_AFD);
+            video.ancillary()->wss[0] = c.wss;
             windows.push_back(&wall.open(request));
         }
         wall.frames(60);
