@@ -90,27 +90,27 @@ class Embeddings {
     void open(u8 c, bool from_right) {
         const u8 level = u8(from_right ? (_top->level + 1) | 1 : (_top->level + 2) & ~1);
         const bool isolate = in(c, ISOLATES);
-        if (level <= MAX_LEVEL && !_lost_isolates && !_lost_embeddings) {
+        if (level <= MAX_LEVEL && !_lostIsolates && !_lostEmbeddings) {
             *++_top = {level, c == LRO ? L : c == RLO ? R : ON, isolate};
             _isolates += isolate;
         } else if (isolate) {
-            ++_lost_isolates;
-        } else if (!_lost_isolates) {
-            ++_lost_embeddings;
+            ++_lostIsolates;
+        } else if (!_lostIsolates) {
+            ++_lostEmbeddings;
         }
     }
-    void close_embedding() {
-        if (_lost_isolates) return;
-        if (_lost_embeddings)
-            --_lost_embeddings;
+    void closeEmbedding() {
+        if (_lostIsolates) return;
+        if (_lostEmbeddings)
+            --_lostEmbeddings;
         else if (!_top->isolate && _top != _stack)
             --_top;
     }
-    void close_isolate() {
-        if (_lost_isolates) return void(--_lost_isolates);
+    void closeIsolate() {
+        if (_lostIsolates) return void(--_lostIsolates);
         if (_isolates == 0) return;
         --_isolates;
-        _lost_embeddings = 0;
+        _lostEmbeddings = 0;
         while (!_top->isolate) --_top;
         --_top;
     }
@@ -118,7 +118,7 @@ class Embeddings {
   private:
     Embedding _stack[MAX_LEVEL + 2] = {{BASE_LEVEL, ON, false}};
     Embedding* _top = _stack;
-    u32 _isolates = 0, _lost_isolates = 0, _lost_embeddings = 0;
+    u32 _isolates = 0, _lostIsolates = 0, _lostEmbeddings = 0;
 };
 
 u32 embed(std::span<const u32> codes, Character* text) {
@@ -127,8 +127,8 @@ u32 embed(std::span<const u32> codes, Character* text) {
     u32 count = 0, open_count = 0;
     for (u32 i = 0; i < codes.size(); ++i) {
         const u8 c = class_of(codes[i]);
-        if (c == PDI) embeddings.close_isolate();
-        if (c == PDF) embeddings.close_embedding();
+        if (c == PDI) embeddings.closeIsolate();
+        if (c == PDF) embeddings.closeEmbedding();
         if (!in(c, REMOVED)) {
             const auto [level, override, isolate] = embeddings.now();
             text[count] = {codes[i], c, override == ON ? c : override, level, level, NONE};
@@ -171,10 +171,7 @@ class Sequence {
         resolveNumbers();
         resolveBrackets();
         resolveNeutrals();
-        for (Character* c : characters())
-            c->level = u8(_level + (c->type == direction_of(_level)   ? 0
-                                    : _level % 2 == 0 && c->type != R ? 2
-                                                                      : 1));
+        for (Character* c : characters()) c->level = levelOf(c->type);
     }
 
   private:
@@ -271,6 +268,12 @@ class Sequence {
                      after = end < _count ? strongType(end) : _after;
             for (; i < end; ++i) type(i) = before == after ? before : direction_of(_level);
         }
+    }
+
+    // I1 and I2
+    u8 levelOf(u8 type) const {
+        if (type == direction_of(_level)) return _level;
+        return u8(_level + (_level % 2 == 0 && type != R ? 2 : 1));  // numbers lie deepest
     }
 
     Character* _characters[MAX_BIDI_LENGTH];
