@@ -21,10 +21,10 @@ void update_each(VideoInput& video, const fault_group& faults, Raw raw) {
     for (u32 n = 0; n < faults.size; ++n) video.updateFaultState(faults[n], raw(n));
 }
 
-// The caption decoder feeds the services that it sees.
 void poll_708_services(VideoInput& video) {
+    const u32 seen = avm_services_seen(video.getInputNumber());
     for (u32 n = 0; n < FAULT_708_SERVICE_LOSS.size; ++n)
-        video.updateLossFault(FAULT_708_SERVICE_LOSS[n], false);
+        video.updateLossFault(FAULT_708_SERVICE_LOSS[n], seen >> n & 1);
 }
 
 void poll_ancillary(VideoInput& video) {
@@ -47,8 +47,8 @@ void poll_events(VideoInput& video) {
     static constexpr u8 event_of_fault[visin::SCTE104_EVENTS] = {0,  1,  2,  3,  4,  5,  6,  7,  8, 9,
                                                                  12, 13, 14, 15, 16, 17, 18, 10, 11};
     visin::InputEvents& events = video.events();
-    const u32 scte104Gpi = events.scte104Gpi.take(), timecodeGpi = events.timecodeGpi.take();
-    const u32 scte104 = events.scte104.take();
+    const u32 scte104Gpi = events.scte104Gpi.take(), scte104 = events.scte104.take();
+    const u32 timecodeGpi = events.timecodeGpi;
     update_each(video, FAULT_SCTE104_GPI, [&](u32 n) { return scte104Gpi >> n & 1; });
     update_each(video, FAULT_TIMECODE_GPI, [&](u32 n) { return timecodeGpi >> n & 1; });
     update_each(video, FAULT_SCTE104_EVENT, [&](u32 n) { return scte104 >> event_of_fault[n] & 1; });

@@ -4,10 +4,10 @@
 
 namespace mv {
 
-void DtvDecoder::selectService(u32 service) {
+void DtvDecoder::selectService(u32 service, bool narrow) {
     _selected = service;
     _service.reset();
-    _screen = {};
+    _screen = DtvScreen(narrow);
 }
 
 u64 DtvDecoder::takeSeen() { return std::exchange(_seen, 0); }

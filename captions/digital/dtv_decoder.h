@@ -10,7 +10,8 @@ class DtvDecoder {
   public:
     DtvDecoder() { _service.reset(); }
     DtvDecoder(const DtvDecoder&) = delete;
-    void selectService(u32 service);  // 1 to 63, or 0 for none; its screen starts empty
+    // 1 to 63, or 0 for none. Its screen starts empty; for a picture of 4:3 it is narrow.
+    void selectService(u32 service, bool narrow = false);
     void addPair(bool startsPacket, u8 first, u8 second);
 
     u64 takeSeen();  // bit n for service n, since the last call

@@ -48,8 +48,9 @@ u32 length_of(const u8* bytes, u32 count) {
 
 u8 extended_character(u8 code) {
     static constexpr char16_t known[][2] = {
-        {0x25, '.'}, {0x2A, 'S'},  {0x30, SOLID_BLOCK}, {0x31, '\''}, {0x32, '\''}, {0x33, '"'},  {0x34, '"'},
-        {0x35, '*'}, {0x39, u'™'}, {0x3A, 's'},         {0x3F, 'Y'},  {0x7A, '|'},  {0x7D, u'—'},
+        {0x25, '.'},  {0x2A, 'S'}, {0x2C, 'O'}, {0x30, SOLID_BLOCK}, {0x31, '\''},
+        {0x32, '\''}, {0x33, '"'}, {0x34, '"'}, {0x35, '*'},         {0x39, u'™'},
+        {0x3A, 's'},  {0x3C, 'o'}, {0x3F, 'Y'}, {0x7A, '|'},         {0x7D, u'—'},
     };
     if (code <= 0x21) return NO_CAPTION_CODE;  // the transparent spaces
     for (const auto& [byte, character] : known)
@@ -68,9 +69,12 @@ u8 place(u32 anchor, bool percent, u32 part, u32 size, u32 room) {
 
 // ---- A window
 
-// One that exists keeps its text and pen.
-void DtvScreen::Window::define(const u8 p[6]) {
+// Senders repeat a definition for those who join late: that changes nothing. After another one, too, the
+// window keeps its text and pen.
+void DtvScreen::Window::define(const u8 p[6], u32 width) {
+    if (defined && !memcmp(definition, p, sizeof definition)) return;
     if (!defined) *this = {};
+    memcpy(definition, p, sizeof definition);
     const bool percent = p[1] & 0x80;
     const u32 anchorPoint = min(p[3] >> 4, 8);
     defined = true;
@@ -79,7 +83,8 @@ void DtvScreen::Window::define(const u8 p[6]) {
     rows = u8(min<u32>((p[3] & 15) + 1, ROWS));
     columns = u8(min<u32>((p[4] & 63) + 1, COLUMNS));
     top = place(p[1] & 0x7F, percent, anchorPoint / 3, rows, ROWS);
-    left = place(p[2], percent, anchorPoint % 3, columns, COLUMNS);
+    width = max<u32>(width, columns);
+    left = u8((COLUMNS - width) / 2 + place(p[2], percent, anchorPoint % 3, columns, width));
     penRow = min<u8>(penRow, rows - 1);
     penColumn = min(penColumn, columns);
 }
@@ -112,11 +117,11 @@ void DtvScreen::windowCommand(const u8* bytes) {
     const u8 code = bytes[0];
     if (code >= DEFINE_WINDOW) {
         _current = code % WINDOWS;
-        _windows[_current].define(bytes + 1);
+        _windows[_current].define(bytes + 1, _narrow ? 32 : COLUMNS);
     } else if (code < CLEAR_WINDOWS) {
         _current = code % WINDOWS;
     } else if (code == RESET) {
-        *this = {};
+        *this = DtvScreen(_narrow);
     } else if (Window& window = _windows[_current]; code == SET_PEN_LOCATION && window.defined) {
         window.penRow = min<u8>(bytes[1] & 15, window.rows - 1);
         window.penColumn = min<u8>(bytes[2] & 63, window.columns);
@@ -158,10 +163,9 @@ void DtvScreen::draw(CaptionGrid& grid) const {
     for (u32 priority = PRIORITIES; priority--;) {
         for (const Window& w : _windows) {
             if (!w.visible || w.priority != priority) continue;
-            for (u32 row = 0; row < w.rows; ++row)
+            for (u32 row = 0; row < w.rows; ++row)  // all of it covers what lies below
                 for (u32 column = 0; column < w.columns; ++column)
-                    if (const u8 code = w.text[row][column])
-                        grid.cells[w.top + row][w.left + column] = {code, CC_WHITE};
+                    grid.cells[w.top + row][w.left + column] = {w.text[row][column], CC_WHITE};
         }
     }
 }

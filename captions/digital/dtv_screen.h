@@ -7,6 +7,7 @@ namespace mv {
 
 class DtvScreen {
   public:
+    explicit DtvScreen(bool narrow = false) : _narrow(narrow) {}  // for 4:3: 32 columns in the middle
     // Carries out the command or character that the bytes begin with. Returns its length; 0: it isn't whole.
     u32 execute(const u8* bytes, u32 count);
     void draw(CaptionGrid& grid) const;  // into an empty one
@@ -16,12 +17,13 @@ class DtvScreen {
     static constexpr u32 COLUMNS = CaptionGrid::COLUMNS[CaptionGrid::DIGITAL];
 
     struct Window {
-        void define(const u8 parameters[6]);
+        void define(const u8 parameters[6], u32 width);
         void edit(u8 code);
         void put(u8 code);
         void clear();
 
         bool defined, visible;
+        u8 definition[6];
         u8 priority;  // 0 lies on top
         u8 top, left, rows, columns;
         u8 penRow, penColumn;
@@ -30,6 +32,7 @@ class DtvScreen {
 
     void windowCommand(const u8* bytes);
 
+    bool _narrow;
     Window _windows[WINDOWS] = {};
     u32 _current = 0;
 };

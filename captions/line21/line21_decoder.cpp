@@ -11,6 +11,8 @@ void Line21Decoder::selectChannel(u32 channel) {
     _screen = {};
 }
 
+void Line21Decoder::eraseDisplayed() { _screen.control({0x14, Line21Control::ERASE_DISPLAYED_MEMORY}); }
+
 Line21Decoder::Seen Line21Decoder::takeSeen() { return std::exchange(_seen, {}); }
 
 // True: it is for the screen.

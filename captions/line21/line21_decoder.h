@@ -16,6 +16,7 @@ class Line21Decoder {
 
     explicit Line21Decoder(XdsItemStore& items) : _xds(items) {}
     void selectChannel(u32 channel);               // 1 to 4, or 0 for none; its screen starts empty
+    void eraseDisplayed();                         // as that channel's own command would
     void addPair(u32 field, u8 first, u8 second);  // as sent, with parity; fields count from 0
 
     Seen takeSeen();  // since the last call

@@ -38,13 +38,16 @@ char16_t caption_character(u8 code, u32 nationalOption) {
 }
 
 u8 caption_code(char16_t character) {
-    constexpr char16_t FIRST_ACCENTED = 0xC0;
-    constexpr std::string_view PLAIN = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPsaaaaaaaceeeeiiiidnooooo/ouuuuypy";
+    constexpr char16_t FIRST = 0xA0;
+    constexpr std::u16string_view NEAREST =
+        u" !___Y|_\"ca\"--_-_+23'u_.,1°\"____AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPsaaaaaaaceeeeiiiidnooooo/"
+        u"ouuuuypy";
+    static_assert(NEAREST.size() == 0x100 - FIRST);
     if (character >= ' ' && character < BLOCK_CODE) return u8(character);
     if (character == SOLID_BLOCK) return BLOCK_CODE;
     if (const size_t code = LOW_CODES.find(character); code != LOW_CODES.npos) return u8(code);
-    const u32 accented = u32(character - FIRST_ACCENTED);
-    return accented < PLAIN.size() ? u8(PLAIN[accented]) : '_';
+    const u32 n = u32(character - FIRST);
+    return caption_code(n < NEAREST.size() ? NEAREST[n] : u'_');
 }
 
 u8 teletext_code(u8 byte, u32 nationalOption) {

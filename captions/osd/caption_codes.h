@@ -11,7 +11,7 @@ constexpr u8 NO_CAPTION_CODE = 0;  // the picture shows
 constexpr char16_t SOLID_BLOCK = u'■';
 
 char16_t caption_character(u8 code, u32 nationalOption = 0);
-// A letter that the table lacks loses its accent; any other such character becomes '_'.
+// What the table lacks becomes the nearest that it has, a letter without its accent, say, or else '_'.
 u8 caption_code(char16_t character);
 u8 teletext_code(u8 byte, u32 nationalOption);  // of a byte from 0x20 to 0x7F
 

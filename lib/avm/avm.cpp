@@ -15,9 +15,10 @@ AncillaryReader* reader_of(u32 input) {
     return input < MAX_VID_INPUTS && readers[input] ? &*readers[input] : nullptr;
 }
 
-bool take(u32 input, std::atomic<bool> AvmFlags::*flag) {
+template <class T>
+T take(u32 input, std::atomic<T> AvmFlags::*flag) {
     AncillaryReader* reader = reader_of(input);
-    return reader && (reader->flags().*flag).exchange(false);
+    return reader ? (reader->flags().*flag).exchange(T{}) : T{};
 }
 
 }  // namespace
@@ -39,6 +40,7 @@ void avm_video_lost(u32 input) {
 bool avm_afd_present(u32 input) { return take(input, &AvmFlags::afdSeen); }
 bool avm_afd_changed(u32 input) { return take(input, &AvmFlags::afdChanged); }
 bool avm_wst_seen(u32 input) { return take(input, &AvmFlags::teletextSeen); }
+u32 avm_services_seen(u32 input) { return take(input, &AvmFlags::servicesSeen); }
 
 void wst_decoder_reset(u32 input) {
     if (AncillaryReader* reader = reader_of(input)) reader->flags().restartTeletext = true;

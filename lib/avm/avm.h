@@ -16,6 +16,7 @@ void avm_video_lost(u32 input);          // captions, time code and aspect code 
 bool avm_afd_present(u32 input);
 bool avm_afd_changed(u32 input);
 bool avm_wst_seen(u32 input);
+u32 avm_services_seen(u32 input);  // of digital captions; bit 0 for service 1
 
 // ---- Requests, for the next field
 void wst_decoder_reset(u32 input);

@@ -74,9 +74,10 @@ class EventBits {
 };
 
 struct InputEvents {
-    EventBits scte104Gpi;   // bits 0 to 5, for FAULT_SCTE104_GPI
-    EventBits timecodeGpi;  // bits 0 to 5, for FAULT_TIMECODE_GPI
-    EventBits scte104;      // 1 << scte104_event_t
+    EventBits scte104Gpi;  // bits 0 to 5, for FAULT_SCTE104_GPI
+    EventBits scte104;     // 1 << scte104_event_t
+    // No events: the contacts that are closed at present, bits 0 to 5, for FAULT_TIMECODE_GPI.
+    std::atomic<u32> timecodeGpi = 0;
 };
 
 }  // namespace mv::visin

@@ -39,6 +39,8 @@ TEST(DigitalCaptions, DrawTheirWindows) {
         {window(0) + text("\x92\1\3a") + window(0, {10, 10}) + text("b"), "3,5 ab|"},
         {window(0) + text("\x7F\xE9\xC9\xA7\x10\x39\x10\x20\x10\x32") + Bytes{0x18, 0x20, 0x14},
          "0,0 ♪éE_™|0,6 '—|"},
+        {window(0, {.columns = 20}) + text("\xA1No!\xA0\xABs\xED\xBB c\x10\x3Cur 1\xBA 2\xAA"),
+         "0,0 !No! \"sí\" cour 1° 2a|"},
         {window(0) + text("a") + skipped + text("b"), "0,0 ab|"},
         {two, "0,0 one|"},
         {two + text("\x89\x20\x80!"), "0,0 one!|10,0 two|"},
@@ -49,7 +51,16 @@ TEST(DigitalCaptions, DrawTheirWindows) {
         {two + text("\x8F\x89\xFF"), ""},
         {window(0, {.priority = 1}) + text("aa") + window(1, {.priority = 2}) + text("bbb") + window(2) +
              text("c"),
-         "0,0 cab|"},
+         "0,0 c|"},
+        {window(0, {.columns = 16, .priority = 1}) + text("OLD CAPTION HERE") + window(1, {.columns = 5}) +
+             text("NEW"),
+         "0,0 NEW|0,5 APTION HERE|"},
+        // Senders repeat their definitions.
+        {window(0, {.visible = false}) + text("ab\x89\1") + window(0, {.visible = false}) + text("c"),
+         "0,0 abc|"},
+        {window(0) + text("ab\x8A\1") + window(0) + text("c"), ""},
+        {window(0) + text("ab") + window(1, {20}) + text("cd") + window(0) + text("e") + window(0, {10}),
+         "2,0 abe|4,0 cd|"},
     };
     for (const auto& c : cases) {
         for (const size_t block : {31, 1}) {  // commands are cut in two, too
@@ -61,6 +72,26 @@ TEST(DigitalCaptions, DrawTheirWindows) {
             }
             EXPECT_EQ(text_of(grid_of(decoder)), c.second) << "case " << &c - cases;
         }
+    }
+}
+
+TEST(DigitalCaptions, StandInTheMiddleOfANarrowPicture) {
+    const struct {
+        Place place;
+        u32 column;
+    } cases[] = {
+        {{70, 80, 7, 1, 32}, 5},         // bottom centre, in steps of a fifth of a column
+        {{70, 0, 6, 1, 32}, 5},          // bottom left
+        {{0x80 | 90, 50, 7, 1, 32}, 5},  // in per cent
+        {{70, 155, 8, 1, 8}, 29},        // bottom right
+        {{70, 0, 0, 1, 42}, 0},          // made for a wide picture
+    };
+    for (const auto& [place, column] : cases) {
+        DtvDecoder decoder;
+        decoder.selectService(1, /*narrow=*/true);
+        send(decoder, dtv_packet(dtv_block(1, text("\x8F") + window(0, place) + text("x"))));
+        const std::string shown = text_of(grid_of(decoder));
+        EXPECT_EQ(shown.substr(shown.find(',')), "," + std::to_string(column) + " x|");
     }
 }
 

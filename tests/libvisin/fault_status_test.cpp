@@ -46,7 +46,7 @@ TEST_F(Collector, EachConditionChangesItsOwnFault) {
         {[](VideoInput& v) { v.setExpectedStandard(v.getRasterCode()); }, {190}},
         {[](VideoInput& v) { v.updateFaultState(FAULT_708_SERVICE_LOSS[2], false); }, {78}},
         {[](VideoInput& v) { v.events().scte104Gpi.post(0x21); }, {191, 196}},
-        {[](VideoInput& v) { v.events().timecodeGpi.post(0x22); }, {203, 207}},
+        {[](VideoInput& v) { v.events().timecodeGpi = 0x22; }, {203, 207}},
         {[](VideoInput& v) { v.events().scte104.post(1 << SCTE104_PLACEMENT_END); }, {218}},
         {[](VideoInput& v) { v.events().scte104.post(1 << SCTE104_BREAK_END); }, {227}},
         {[](VideoInput& v) { v.events().scte104.post(1 << SCTE104_WEB_RESTRICTION); }, {219}},

@@ -121,9 +121,10 @@ uint64_t time_code(unsigned hours, unsigned minutes, unsigned seconds, unsigned 
     return bits;
 }
 
-Bytes time_code_data(uint64_t bits) {
+Bytes time_code_data(uint64_t bits, TimeCodeKind kind) {
     Bytes data(16);
     for (unsigned n = 0; n < 16; ++n) data[n] = uint8_t(bits >> 4 * n << 4);
+    for (unsigned n = 0; n < 8; ++n) data[n] |= (kind >> n & 1) << 3;
     return data;
 }
 

@@ -34,7 +34,8 @@ Bytes subtitling_distribution_data(const Bytes& packets);  // OP-47, of five at 
 // ---- Time code: the 64 bits of ST 12-1, the first one lowest
 uint64_t time_code(unsigned hours, unsigned minutes, unsigned seconds, unsigned frames,
                    uint32_t user_bits = 0);
-Bytes time_code_data(uint64_t bits);  // ST 12-2
+enum TimeCodeKind : uint8_t { LINEAR_TIME_CODE, VITC_OF_FIELD_1, VITC_OF_FIELD_2 };
+Bytes time_code_data(uint64_t bits, TimeCodeKind kind = VITC_OF_FIELD_1);  // ST 12-2
 
 Bytes afd_data(unsigned code, bool wide_frame);  // ST 2016-3
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 namespace board {
 namespace {
@@ -12,6 +13,7 @@ struct Queues {
     std::deque<AncPacket> packets;
     Queue line21[2], teletext;
     Queue dtv;  // as a packet carries it: each pair after its type
+    bool repeatsCaptions = false, repeatsTeletext = false;
 };
 Queues& queues_of(unsigned input) {
     static auto* const all = new std::vector<Queues>(INPUT_SIGNALS);
@@ -28,10 +30,18 @@ Bytes take(Queue& queue, size_t most) {
 }
 
 constexpr uint8_t VALID_PAIR = 0xFC;  // | 0 or 1: that field of line 21; 2: digital captions, 3: their start
+constexpr uint8_t PADDING = 0xFA;     // of digital captions
 
 // ---- What the words of a signal send
 
 std::string name_of(unsigned input) { return "Input " + std::to_string(input + 1); }
+
+// Who stops repeating them takes back what has not gone out.
+void follow_words(const InputSignal& signal, Queues& queues) {
+    if (std::exchange(queues.repeatsCaptions, signal.captions) && !signal.captions)
+        for (Queue* queue : {&queues.line21[0], &queues.line21[1], &queues.dtv}) queue->clear();
+    if (std::exchange(queues.repeatsTeletext, signal.teletext) && !signal.teletext) queues.teletext.clear();
+}
 
 void repeat_captions(unsigned input, const Queues& queues) {
     if (queues.line21[0].empty()) {
@@ -122,6 +132,10 @@ void input_queue_dtv(unsigned input, const Bytes& packet) {
         put(queues_of(input).dtv, {uint8_t(VALID_PAIR | (n ? 2 : 3)), packet[n], packet[n + 1]});
 }
 
+void input_queue_dtv_padding(unsigned input, unsigned pairs) {
+    for (; pairs; --pairs) put(queues_of(input).dtv, {PADDING, 0, 0});
+}
+
 bool input_queues_empty(unsigned input) {
     const Queues& q = queues_of(input);
     return q.packets.empty() && q.line21[0].empty() && q.line21[1].empty() && q.teletext.empty() &&
@@ -132,6 +146,7 @@ FieldData input_next_field(unsigned input, uint64_t field) {
     const InputSignal& signal = input_signal(input);
     const bool sd = signal.format->rate_code == 0;
     Queues& queues = queues_of(input);
+    follow_words(signal, queues);
     if (signal.captions) repeat_captions(input, queues);
     if (signal.teletext && queues.teletext.empty()) repeat_teletext(input);
 

@@ -12,6 +12,7 @@ namespace board {
 void input_queue_packet(unsigned input, const AncPacket& packet);
 void input_queue_line21(unsigned input, unsigned field, const Bytes& pairs);  // one a field; field 0 or 1
 void input_queue_dtv(unsigned input, const Bytes& packet);                    // of digital captions
+void input_queue_dtv_padding(unsigned input, unsigned pairs);                 // eight a field
 void input_queue_teletext(unsigned input, const Bytes& packets);              // three a field
 bool input_queues_empty(unsigned input);
 

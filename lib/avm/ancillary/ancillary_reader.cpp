@@ -44,7 +44,8 @@ void AncillaryReader::readField() {
 }
 
 void AncillaryReader::videoLost() {
-    _captions.erase();
+    emptyTeletextQueue();
+    _captions.videoLost();
     setVideoIndex(0);
     dropLapsed(true);
 }
@@ -106,6 +107,13 @@ void AncillaryReader::readSdWords() {
         takeTimeCode(u64(words[TIME_CODE + 2]) << 48 | u64(words[TIME_CODE + 1]) << 24 | words[TIME_CODE]);
 }
 
+// Else the next signal would begin with the last one's subtitles.
+void AncillaryReader::emptyTeletextQueue() {
+    constexpr u32 MOST_BYTES = 1024;
+    for (u32 n = 0; n < MOST_BYTES; ++n)
+        if (visin::hw_read_vbi_fifo(_video.getInputNumber()) & visin::VBI_FIFO_EMPTY) return;
+}
+
 void AncillaryReader::readTeletextQueue() {
     constexpr u32 PACKETS_A_FIELD = 3;
     for (u32 n = 0; n < PACKETS_A_FIELD; ++n) {
@@ -121,10 +129,15 @@ void AncillaryReader::readTeletextQueue() {
 
 // ---- To the decoders and the input
 
-void AncillaryReader::takeCaptions(ByteSpan bytes) { _captions.takeCaptionData(cdp_caption_data(bytes)); }
+void AncillaryReader::takeCaptions(ByteSpan bytes) {
+    if (const std::optional<ByteSpan> triples = cdp_caption_data(bytes)) _captions.takeCaptionData(*triples);
+}
 
 void AncillaryReader::takeSubtitles(ByteSpan bytes) {
-    for (ByteSpan lines = op47_lines(bytes); !lines.empty(); lines = lines.subspan(OP47_LINE_BYTES)) {
+    const std::optional<ByteSpan> all = op47_lines(bytes);
+    if (!all) return;
+    _captions.noteSender(CaptionGrid::TELETEXT);
+    for (ByteSpan lines = *all; !lines.empty(); lines = lines.subspan(OP47_LINE_BYTES)) {
         WstPacket packet;
         std::ranges::copy(lines.first(OP47_LINE_BYTES).last(sizeof packet), packet);
         _captions.takeTeletext(packet);

@@ -24,6 +24,7 @@ class AncillaryReader {
     void readPackets();
     void readSdWords();
     void readTeletextQueue();
+    void emptyTeletextQueue();
 
     void takeCaptions(ByteSpan bytes);
     void takeSubtitles(ByteSpan bytes);

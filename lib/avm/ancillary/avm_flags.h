@@ -7,7 +7,10 @@
 namespace mv {
 
 struct AvmFlags {
-    std::atomic<bool> afdSeen = false, afdChanged = false, teletextSeen = false;  // until they are taken
+    // Until they are taken
+    std::atomic<bool> afdSeen = false, afdChanged = false, teletextSeen = false;
+    std::atomic<u32> servicesSeen = 0;  // of digital captions; bit 0 for service 1
+    // Until the next field
     std::atomic<bool> restartTeletext = true;  // with the input's page number
     std::atomic<u32> service = 0;              // of digital captions, to be drawn
 };

@@ -14,9 +14,9 @@ using enum CaptionGrid::Style;
 
 InputCaptions::Choice InputCaptions::choose() const {
     const visin::VideoSettings& settings = _video.settings();
-    if (settings.wstDecEnable) return {TELETEXT};
-    if (const u32 service = _flags.service) return {DIGITAL, service};
     const bool sd = _video.getFormat().picture.standardDefinition;
+    if (settings.wstDecEnable) return {TELETEXT};
+    if (const u32 service = _flags.service) return {DIGITAL, service, sd};
     const u32 channel = sd ? settings.ccChanDecSD : settings.ccChanDecHD;
     return {LINE_21, channel <= Line21Decoder::CHANNELS ? channel : 0};
 }
@@ -35,12 +35,34 @@ void InputCaptions::restartTeletext() {
     if (_drawn.style == TELETEXT) draw();
 }
 
-void InputCaptions::erase() {
+void InputCaptions::restart() {
     _line21.selectChannel(_drawn.style == LINE_21 ? _drawn.number : 0);
-    _digital.selectService(_drawn.style == DIGITAL ? _drawn.number : 0);
+    _digital.selectService(_drawn.style == DIGITAL ? _drawn.number : 0, _drawn.narrow);
     _teletext.watch(_video.getParam());
     _drawnData.forget();
+    _sender.forget();
     draw();
+}
+
+void InputCaptions::dropStale() {
+    if (_drawnData.lapsed()) {
+        _line21.eraseDisplayed();
+        draw();
+    }
+    if (_sender.lapsed()) restart();
+    if (_contacts.lapsed()) _video.events().timecodeGpi = 0;
+    _lineItself.lapsed();
+}
+
+void InputCaptions::videoLost() {
+    restart();
+    _lineItself.forget();
+    _contacts.forget();
+    _video.events().timecodeGpi = 0;
+    // These are fed at each field. A wait that has begun would run on without any, so it ends here.
+    for (u32 n = FAULT_RATING_LOSS; n <= FAULT_XDS_LOSS; ++n)
+        if (const auto id = visin_fault_id_t(n); !_video.getFaultPresent(id))
+            _video.updateFaultState(id, false);
 }
 
 // ---- A field
@@ -48,18 +70,20 @@ void InputCaptions::erase() {
 void InputCaptions::begin() {
     if (_flags.restartTeletext.exchange(false)) restartTeletext();
     const Choice choice = choose();
-    if (std::exchange(_drawn, choice) != choice || _drawnData.lapsed()) erase();
-    _lineItself.lapsed();
+    if (std::exchange(_drawn, choice) != choice) restart();
+    dropStale();
 }
 
 void InputCaptions::takeLine21(u32 field, u8 first, u8 second) {
-    _lineItself.seen();
+    constexpr u8 WITHOUT_PARITY = 0x7F;
+    if ((first | second) & WITHOUT_PARITY) _lineItself.seen();
     _line21.addPair(field, first, second);
 }
 
-// A signal that has line 21 itself may repeat it here: then that copy is left out.
+// A signal that has captions in line 21 itself may repeat them here: then that copy is left out.
 void InputCaptions::takeCaptionData(ByteSpan triples) {
     constexpr u8 VALID = 4, TYPE = 3, FIELD_2 = 1, PACKET_START = 3;
+    noteSender(DIGITAL);
     for (; triples.size() >= 3; triples = triples.subspan(3)) {
         const u8 type = triples[0] & TYPE;
         if (!(triples[0] & VALID)) continue;
@@ -71,10 +95,14 @@ void InputCaptions::takeCaptionData(ByteSpan triples) {
 }
 
 void InputCaptions::takeTeletext(const WstPacket& packet) {
-    if (!wst_failed(_teletext.processPacket(packet))) _flags.teletextSeen = true;
+    if (wst_failed(_teletext.processPacket(packet))) return;
+    noteSender(TELETEXT);
+    _flags.teletextSeen = true;
     if (!_teletext.isGpiValid()) return;
-    for (u32 n = 0; n < WstMagazineTable::GPIS; ++n)
-        _video.events().timecodeGpi.post(_teletext.getGpi(n) << n);
+    u32 closed = 0;
+    for (u32 n = 0; n < WstMagazineTable::GPIS; ++n) closed |= u32(_teletext.getGpi(n) << n);
+    _video.events().timecodeGpi = closed;
+    _contacts.seen();
 }
 
 void InputCaptions::followXds() {
@@ -101,8 +129,7 @@ void InputCaptions::end() {
     }
     _video.updateLossFault(FAULT_XDS_LOSS, line21.xds);
     followXds();
-    for (u32 n = 0; n < FAULT_708_SERVICE_LOSS.size; ++n)  // the collector feeds the misses
-        if (services >> (n + 1) & 1) _video.updateFaultState(FAULT_708_SERVICE_LOSS[n], false);
+    _flags.servicesSeen |= u32(services >> 1);
 
     const u64 numbers = _drawn.style == DIGITAL ? services : line21.captions << 1;
     if (_drawn.style == TELETEXT ? page : _drawn.number < 64 && numbers >> _drawn.number & 1) {

@@ -19,23 +19,28 @@ class InputCaptions {
 
     void begin();
     void takeLine21(u32 field, u8 first, u8 second);  // from the line itself
-    void takeCaptionData(ByteSpan triples);           // from a packet
+    void takeCaptionData(ByteSpan triples);           // from a packet, with all that pads it
     void takeTeletext(const WstPacket& packet);
+    void noteSender(CaptionGrid::Style kind) {  // it is there, though it may have nothing to send
+        if (kind == _drawn.style) _sender.seen();
+    }
     void end();
 
-    void erase();  // all that waits to be shown, too
+    void videoLost();
 
   private:
     struct Choice {
         CaptionGrid::Style style = CaptionGrid::LINE_21;
-        u32 number = 0;  // of the channel or service; 0: none
+        u32 number = 0;       // of the channel or service; 0: none
+        bool narrow = false;  // digital captions on a picture of 4:3
 
         bool operator==(const Choice&) const = default;
     };
-    static constexpr u32 STALE_MS = 16'000;  // without any data, after which a caption is taken down
 
     Choice choose() const;
+    void restart();  // forgets what waits to be shown, too
     void restartTeletext();
+    void dropStale();
     void draw();
     void followXds();
 
@@ -46,7 +51,11 @@ class InputCaptions {
     DtvDecoder _digital;
     WstDecoder _teletext;
     Choice _drawn;
-    Presence _drawnData{STALE_MS}, _lineItself;
+    // A caption of line 21 goes after such a silence. The others stay until they are taken down, or until
+    // their sender has gone.
+    static constexpr u32 SILENCE_MS = 16'000, SENDER_GONE_MS = 30'000;
+    Presence _drawnData{SILENCE_MS}, _lineItself{SILENCE_MS}, _sender{SENDER_GONE_MS};
+    Presence _contacts;                         // of packet 31
     std::optional<visin::ChangeLatch> _rating;  // from the first one on, which is no change
 };
 

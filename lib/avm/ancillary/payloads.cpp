@@ -19,7 +19,7 @@ static ByteSpan distribution_body(ByteSpan packet, u16 identifier) {
     return packet.subspan(HEADER, length - HEADER - FOOTER);
 }
 
-ByteSpan cdp_caption_data(ByteSpan packet) {
+std::optional<ByteSpan> cdp_caption_data(ByteSpan packet) {
     constexpr u8 TIME_CODE_SECTION = 0x71, CAPTION_SECTION = 0x72;
     ByteReader body(distribution_body(packet, 0x9669));
     body.bytes(4);  // frame rate, flags, counter
@@ -28,15 +28,20 @@ ByteSpan cdp_caption_data(ByteSpan packet) {
         body.bytes(4);
         section = body.byte();
     }
-    return section == CAPTION_SECTION ? body.bytes(3 * (body.byte() & 31)) : ByteSpan();
+    const ByteSpan triples = section == CAPTION_SECTION ? body.bytes(3 * (body.byte() & 31)) : ByteSpan();
+    if (body.failed()) return {};
+    return triples;
 }
 
-ByteSpan op47_lines(ByteSpan packet) {
+std::optional<ByteSpan> op47_lines(ByteSpan packet) {
     constexpr u8 TELETEXT = 2;
     ByteReader body(distribution_body(packet, 0x5115));
     if (body.byte() != TELETEXT) return {};
     const ByteSpan places = body.bytes(5);  // in the picture; 0 where there is no line
-    return body.bytes(OP47_LINE_BYTES * (places.size() - size_t(std::ranges::count(places, 0))));
+    const ByteSpan lines =
+        body.bytes(OP47_LINE_BYTES * (places.size() - size_t(std::ranges::count(places, 0))));
+    if (body.failed()) return {};
+    return lines;
 }
 
 // ---- Aspect and time
@@ -47,7 +52,11 @@ std::optional<u8> afd_word(ByteSpan packet) {
 }
 
 std::optional<u64> atc_time_code(ByteSpan packet) {
+    enum : u32 { VITC_1 = 1, VITC_2 = 2 };
     if (packet.size() != 16) return {};
+    u32 type = 0;
+    for (u32 n = 0; n < 8; ++n) type |= (packet[n] >> 3 & 1u) << n;
+    if (type != VITC_1 && type != VITC_2) return {};
     u64 bits = 0;
     for (u32 n = 0; n < 16; ++n) bits |= u64(packet[n] >> 4) << 4 * n;
     return bits;

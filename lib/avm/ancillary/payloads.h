@@ -8,16 +8,16 @@
 namespace mv {
 
 // Of a caption distribution packet (ST 334-2): three bytes each, a type and a pair.
-ByteSpan cdp_caption_data(ByteSpan packet);
+std::optional<ByteSpan> cdp_caption_data(ByteSpan packet);
 
 // Of a subtitling distribution packet (OP-47): lines of teletext, each with its run-in and framing code.
 constexpr u32 OP47_LINE_BYTES = 45;
-ByteSpan op47_lines(ByteSpan packet);
+std::optional<ByteSpan> op47_lines(ByteSpan packet);
 
 std::optional<u8> afd_word(ByteSpan packet);  // ST 2016-3, as AncillaryData keeps it
 
 // The 64 bits of ST 12-1, the first one lowest.
-std::optional<u64> atc_time_code(ByteSpan packet);  // ST 12-2
+std::optional<u64> atc_time_code(ByteSpan packet);  // ST 12-2, if it is that of the picture (VITC)
 bool time_code_text(u64 bits, char (&text)[12]);    // "HH:MM:SS:FF"; false: these are no digits
 u32 time_code_user_bits(u64 bits);                  // as four characters, the first is the highest
 

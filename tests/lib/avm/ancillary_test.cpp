@@ -13,18 +13,6 @@
 namespace mv {
 namespace {
 
-Bytes painted(u8 channel_bits, const std::string& text) {
-    return with_parity(line21_control(0x14 | channel_bits, 0x29) + line21_control(0x11 | channel_bits, 0x42) +
-                       line21_text(text));
-}
-Bytes service(u32 number, const std::string& text) {
-    return dtv_block(number, Bytes{0x98, 0x20, 10, 20, 0, 20, 0} + bytes_of(text));
-}
-Bytes subtitle(u32 page, const std::string& text, u32 option = 0) {
-    return teletext_header(page, TELETEXT_ERASE | TELETEXT_SUBTITLE | option << 12) +
-           teletext_row(page, 22, "\15\13\13" + text);
-}
-
 using Ancillary = AvmTest;
 class AnySignal : public AvmTest, public testing::WithParamInterface<const char*> {
   protected:
@@ -59,7 +47,7 @@ TEST_P(AnySignal, ShowsTheChosenCaptions) {
         }
         EXPECT_EQ(osd_cc_buffer_get(INPUT)->grid.cells[0][0].colour, CC_GREEN);
         selectDecodeServiceNum(INPUT, 16);
-        EXPECT_EQ(shown(), "2,4 Service 16|15x42 kind 1");
+        EXPECT_EQ(shown(), (sd() ? "2,9" : "2,4") + std::string(" Service 16|15x42 kind 1"));
         EXPECT_FALSE(wst_is_active(INPUT));
 
         video().changeSettings()->wstDecEnable = 1;
@@ -112,34 +100,13 @@ TEST_P(AnySignal, LosesAndFindsItsData) {
 
         std::vector<FaultLog::Expected> expected;
         for (u32 n = 0; n < lost.size(); ++n) {
-            // What was queued still comes, and a rating is rare.
-            const u32 missed = n < at_once ? 2000 : 3000;
-            expected.push_back({lost[n], RISES, missed + 1450, missed + 2100});
+            const u32 missed = n < at_once ? 2000 : 3000, rare = lost[n] == FAULT_RATING_LOSS ? 800 : 0;
+            expected.push_back({lost[n], RISES, missed + 1450 - rare, missed + 2100});
             expected.push_back({lost[n], FALLS, 8000, lost[n] == FAULT_RATING_LOSS ? 9000u : 8200u});
         }
         if (sd()) expected.push_back({FAULT_VITC_WAVEFORM_LOSS, RISES, 2000, 2200});
         if (sd()) expected.push_back({FAULT_VITC_WAVEFORM_LOSS, FALLS, 8000, 8200});
         log.expect(INPUT, expected, {FAULT_RATING_CHANGE, FAULT_AFD_CHANGE, FAULT_VITC_WAVEFORM_LOSS});
-    });
-}
-
-TEST_F(Ancillary, ACaptionIsWrittenOnceAndGoesWithItsSender) {
-    start_with("525i59.94", [] {
-        video().changeSettings()->ccChanDecSD = 1;
-        input_queue_line21(INPUT, 0, painted(0, "ab"));
-        wait_until_sent();
-        send(0x61, 0x01, caption_distribution_data(Bytes{0xFC} + with_parity({'a', 'b'})));
-        sleep_s(15);
-        EXPECT_EQ(captions(), "0,0 ab|");
-        sleep_s(2);
-        EXPECT_EQ(captions(), "");
-
-        set_signal("captions=on timecode=on");
-        sleep_s(1);
-        EXPECT_EQ(captions(), "14,12 Input 21|");
-        set_signal("off");
-        sleep_ms(200);
-        EXPECT_EQ(captions() + text(status().vitcText), "");
     });
 }
 
@@ -197,7 +164,7 @@ TEST_P(AnySignal, HasItsXdsItemsInTheStatus) {
 // ---- Packets
 
 const Bytes TIME_CODE = {
-    0x40, 0x40, 0x68, 0x30, 0x60, 0x30, 0xD0, 0x40,   // 24 frames, 56 seconds; flags are set
+    0x48, 0x40, 0x60, 0x30, 0x60, 0x30, 0xD0, 0x40,   // 24 frames, 56 seconds; VITC; flags are set
     0x40, 0x20, 0xB0, 0x40, 0x20, 0x10, 0xD0, 0x40};  // 34 minutes, 12 hours; "ABC4"
 const Bytes DOLBY = {0x09, 0xCF, 0xFC, 0x10, 0, 0, 0, 0, 0, 0, /* segment 2 */ 2, 2, 0x2C, 0xC0, 0x12, 0};
 
@@ -245,6 +212,13 @@ TEST_F(Ancillary, PacketsReachTheStatus) {
             send(0x60, 0x60, time_code_data(time_code(1, 2, 3, frame))), sleep_ms(40);
         EXPECT_EQ(text(status().vitcText) + " " + text(status().sourceIdText), "01:02:03:24 ");
         EXPECT_TRUE(video().signalFlags().vitc && !video().signalFlags().sourceId);
+        for (u32 frame = 0; frame < 30; ++frame) {
+            send(0x60, 0x60, time_code_data(time_code(9, 8, 7, frame % 25), LINEAR_TIME_CODE));
+            EXPECT_NE(text(status().vitcText).substr(0, 8), "09:08:07");
+            sleep_ms(40);
+        }
+        EXPECT_EQ(text(status().vitcText), "");
+        EXPECT_FALSE(video().signalFlags().vitc);
 
         FaultLog log;
         set_signal("afd=10");
@@ -292,16 +266,37 @@ TEST_F(Ancillary, EachCueRaisesItsOwnFaultOnce) {
     });
 }
 
-TEST_F(Ancillary, TeletextRaisesItsGpis) {
+// The contacts 1 to 6 are bits 0 to 5.
+Bytes closed_contacts(u8 bits) {
+    Bytes packet = teletext_packet(8, 31, hamming_8_4({4, 0, 0, u8(bits & 15), u8(bits >> 4)}));
+    packet[40] = packet[41] = 0;
+    const u16 crc = crc16Idl(0, &packet[4], 38);
+    packet[40] = u8(crc), packet[41] = u8(crc >> 8);
+    return packet;
+}
+
+TEST_F(Ancillary, ContactsInTeletextStandBetweenTheirPackets) {
     start_with("1080i50", [] {
-        Bytes packet = teletext_packet(8, 31, hamming_8_4({4, 0, 0, 2, 2}));
-        packet[40] = packet[41] = 0;
-        const u16 crc = crc16Idl(0, &packet[4], 38);
-        packet[40] = u8(crc), packet[41] = u8(crc >> 8);
-        for (u32 n = 0; n < 20; ++n) input_queue_teletext(INPUT, packet);
-        wait_until_sent();
-        for (u32 n = 0; n < 6; ++n)
-            EXPECT_EQ(video().getFaultState(FAULT_TIMECODE_GPI[n]), n == 1 || n == 5) << n;
+        settle_faults();
+        const std::vector<visin_fault_id_t> all = {FAULT_TIMECODE_GPI[0], FAULT_TIMECODE_GPI[2],
+                                                   FAULT_TIMECODE_GPI[3], FAULT_TIMECODE_GPI[4]};
+        for (const u32 interval : {20, 80, 100, 900}) {
+            SCOPED_TRACE(interval);
+            FaultLog log;
+            for (u32 time = 0; time < 3600; time += interval) {
+                input_queue_teletext(INPUT, closed_contacts(time < 1800 ? 0x22 : 0x02));
+                log.watch_until(time + interval);
+            }
+            log.watch_until(8200);  // without another packet the second one falls as well
+            const u32 opened = (1800 + interval - 1) / interval * interval,
+                      last = (3600 - 1) / interval * interval;
+            log.expect(INPUT,
+                       {{FAULT_TIMECODE_GPI[1], RISES, 0, 150},
+                        {FAULT_TIMECODE_GPI[5], RISES, 0, 150},
+                        {FAULT_TIMECODE_GPI[5], FALLS, opened + 3000, opened + 3200},
+                        {FAULT_TIMECODE_GPI[1], FALLS, last + 4000, last + 4200}},
+                       all);
+        }
     });
 }
 

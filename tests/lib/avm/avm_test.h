@@ -8,11 +8,27 @@
 
 namespace mv {
 
-class AvmTest : public StartedCard {
-  protected:
-    static constexpr u32 INPUT = 20;  // of the second bank
+// ---- Some captions of each kind. The bits choose a channel of line 21: 8 the second of its field.
+inline Bytes painted(u8 channel_bits, const std::string& text) {
+    return with_parity(line21_control(0x14 | channel_bits, 0x29) + line21_control(0x11 | channel_bits, 0x42) +
+                       line21_text(text));
+}
+inline Bytes service(u32 number, const std::string& text) {
+    return dtv_block(number, Bytes{0x98, 0x20, 10, 20, 0, 20, 0} + bytes_of(text));
+}
+inline Bytes subtitle(u32 page, const std::string& text, u32 option = 0) {
+    return teletext_header(page, TELETEXT_ERASE | TELETEXT_SUBTITLE | option << 12) +
+           teletext_row(page, 22, "\15\13\13" + text);
+}
 
-    static void set_signal(const std::string& words) { ASSERT_TRUE(input_signal_set("21 " + words)); }
+template <u32 NUMBER>
+class TestOfInput : public StartedCard {
+  protected:
+    static constexpr u32 INPUT = NUMBER;
+
+    static void set_signal(const std::string& words) {
+        ASSERT_TRUE(input_signal_set(std::to_string(INPUT + 1) + " " + words));
+    }
     void start_with(const std::string& words, Body body) {
         input_signal_set("all off moving audio=none timecode=off teletext=off captions=off afd=off");
         set_signal("on " + words);
@@ -35,5 +51,7 @@ class AvmTest : public StartedCard {
         return {characters, std::find(characters, characters + N, 0)};
     }
 };
+
+using AvmTest = TestOfInput<20>;  // of the second bank
 
 }  // namespace mv

@@ -3,6 +3,7 @@
 #include "lib/avm/picture_monitors.h"
 #include "lib/util/metadata/metadata_text.h"
 #include "libvisin/audio/audio_input.h"
+#include "snmp/fault_handlers.h"
 #include "tests/lib/avm/avm_test.h"
 
 namespace mv {
@@ -126,10 +127,22 @@ TEST_F(Monitors, FindMacroblocksByLevelAndWait) {
         EXPECT_TRUE(blocky_after(1500));
         set_signal("blocky=off");
         EXPECT_FALSE(blocky_after(50));
+    });
+}
 
-        const hw_reg noise = hw_in_reg(INPUT, 0x14);
-        EXPECT_EQ(fpga_registers(noise.bank).written(noise.index), 2u);
-        EXPECT_EQ(fpga_registers(noise.bank).written(noise.index + 1), 75u << 12 | 75);
+TEST_F(Monitors, TellFrozenAndBlackByTheLevelOnceThatIsWritten) {
+    start_with("720p50", [] {
+        const auto expect_noise_and_tolerance = [](u32 noise, u32 tolerance) {
+            const hw_reg r = hw_in_reg(INPUT, 0x14);
+            EXPECT_EQ(fpga_registers(r.bank).written(r.index), noise);
+            EXPECT_EQ(fpga_registers(r.bank).written(r.index + 1), tolerance << 12 | tolerance);
+        };
+        snmp_facade::setFault13Duration(INPUT, 50);
+        snmp_facade::setFault13DurationReset(INPUT, 3);
+        snmp_facade::setFaultList15DurationAll(INPUT, 50);
+        expect_noise_and_tolerance(2, 75);
+        snmp_facade::setFaultList14ThresholdAll(INPUT, 8);  // as it is reported already
+        expect_noise_and_tolerance(36, 16);
     });
 }
 

@@ -1,0 +1,164 @@
+// Captions as their encoders send them, which never fall silent: null pairs, padding, repeated definitions.
+#include "lib/avm/avm.h"
+#include "tests/lib/avm/avm_test.h"
+
+namespace mv {
+namespace {
+
+class Captions : public TestOfInput<2> {
+  protected:
+    Captions() { card.product = 7; }  // few inputs make a minute short
+
+    static void say(const Bytes& pairs) {
+        input_queue_line21(INPUT, 0, with_parity(pairs));
+        wait_until_sent();
+    }
+    static void say_nothing(u32 ms) {
+        const SignalFormat& format = *input_signal(INPUT).format;
+        const u32 fields = ms * format.field_rate / 1000;
+        for (const u32 field : {0, 1})
+            input_queue_line21(INPUT, field, Bytes(format.rate_code ? 2 * fields : fields / 2 * 2, 0x80));
+        wait_until_sent();
+    }
+    static void choose_channel(u32 channel) {
+        {
+            const auto settings = video().changeSettings();
+            settings->ccChanDecSD = settings->ccChanDecHD = channel;
+        }
+        sleep_ms(50);
+    }
+    static void send_service(const Bytes& text) {
+        input_queue_dtv(INPUT, dtv_packet(dtv_block(1, text)));
+        wait_until_sent();
+    }
+    static void send_padding(u32 ms) {
+        constexpr u32 PAIRS_A_FIELD = 8;
+        input_queue_dtv_padding(INPUT, ms * input_signal(INPUT).format->field_rate / 1000 * PAIRS_A_FIELD);
+        wait_until_sent();
+    }
+};
+
+TEST_F(Captions, ASilenceTakesDownWhatLine21ShowsAndNoMore) {
+    const auto control = [](u8 second) { return line21_control(0x14, second); };
+    const Bytes row_1 = line21_control(0x11, 0x40), row_2 = line21_control(0x11, 0x60);
+    const struct {
+        Bytes before, after;
+        const char *shown, *shownNext;
+    } speeches[] = {
+        {control(0x25) + control(0x2D) + line21_text("FIRST"), control(0x2D) + line21_text("SECOND"),
+         "14,0 FIRST|", "14,0 SECOND|"},
+        {control(0x20) + row_1 + line21_text("FIRST") + control(0x2F) + control(0x20) + row_2 +
+             line21_text("LOADED"),
+         control(0x2F), "0,0 FIRST|", "1,0 LOADED|"},
+        {control(0x29) + row_1 + line21_text("FIRST"), row_2 + line21_text("SECOND"), "0,0 FIRST|",
+         "1,0 SECOND|"},
+    };
+    start_with("525i59.94", [&] {
+        for (const char* format : {"525i59.94", "1080i59.94"}) {
+            set_signal(format);
+            sleep_s(2);
+            for (const auto& speech : speeches) {
+                SCOPED_TRACE(testing::Message() << format << ", " << speech.shown << " " << speech.shownNext);
+                choose_channel(1);
+                say(speech.before);
+                say_nothing(15'500);
+                EXPECT_EQ(captions(), speech.shown);
+                say_nothing(1000);
+                EXPECT_EQ(captions(), "");
+                say(speech.after);
+                EXPECT_EQ(captions(), speech.shownNext);
+                choose_channel(0);
+            }
+        }
+    });
+}
+
+TEST_F(Captions, OthersStayUpAsLongAsTheirSenderIsThere) {
+    start_with("1080i59.94", [] {
+        const Bytes window = {0x98, 0x20, 0, 0, 1, 31, 0x09};
+        selectDecodeServiceNum(INPUT, 1);
+        sleep_ms(50);
+        send_service(window + bytes_of("ONE"));
+        for (u32 second = 0; second < 35; second += 5) {
+            send_padding(5000);
+            send_service(window);
+        }
+        EXPECT_EQ(captions(), "0,0 ONE|");
+        send_service(bytes_of("\rTWO"));
+        EXPECT_EQ(captions(), "0,0 ONE|1,0 TWO|");
+        sleep_s(29);
+        EXPECT_EQ(captions(), "0,0 ONE|1,0 TWO|");
+        sleep_s(2);
+        EXPECT_EQ(captions(), "");
+
+        video().changeSettings()->wstDecEnable = 1;
+        sleep_ms(50);
+        input_queue_teletext(INPUT, subtitle(0x888, "A long song") + teletext_header(0x8FF));
+        for (u32 second = 0; second < 35; second += 5) {
+            sleep_s(5);
+            input_queue_teletext(INPUT, teletext_header(0x100));
+        }
+        EXPECT_EQ(captions(), "10,3 A long song|");
+        sleep_s(29);
+        EXPECT_EQ(captions(), "10,3 A long song|");
+        sleep_s(2);
+        EXPECT_EQ(captions(), "");
+    });
+}
+
+TEST_F(Captions, GoWithTheVideo) {
+    start_with("525i59.94 captions=on timecode=on", [] {
+        choose_channel(1);
+        sleep_s(1);
+        EXPECT_EQ(captions(), "14,12 Input 3|");
+        set_signal("off");
+        sleep_ms(200);
+        EXPECT_EQ(captions() + text(status().vitcText), "");
+    });
+}
+
+// The pairs come in line 21, in packets, or in both.
+TEST_F(Captions, AreWrittenOnceWhereverTheyCome) {
+    start_with("525i59.94", [] {
+        const auto send_copy = [](const Bytes& pairs) {
+            Bytes triples;
+            for (u32 n = 0; n < pairs.size(); n += 2)
+                triples = triples + Bytes{0xFC} + with_parity({pairs[n], pairs[n + 1]});
+            send(0x61, 0x01, caption_distribution_data(triples));
+        };
+        const Bytes start = line21_control(0x14, 0x29) + line21_control(0x11, 0x40);
+        choose_channel(1);
+        say_nothing(500);  // an idle line has no captions
+        send_copy(start + line21_text("ab"));
+        say_nothing(500);
+        send_copy(line21_text("cd"));
+        EXPECT_EQ(captions(), "0,0 abcd|");
+
+        say(start + line21_text("ef"));
+        send_copy(start + line21_text("ef"));
+        say_nothing(3000);
+        send_copy(line21_text("gh"));
+        say(line21_text("gh"));
+        EXPECT_EQ(captions(), "0,0 efgh|");
+    });
+}
+
+TEST_F(Captions, AChangeOfStandardRestartsTeletextOnce) {
+    start_with("1080i50", [] {
+        video().getFaultMgr().setWait(FAULT_VIDEO_TYPE_CHANGE, 900);
+        video().changeSettings()->wstDecEnable = 1;
+        sleep_ms(50);
+        input_queue_teletext(INPUT, subtitle(0x888, "Before"));
+        wait_until_sent();
+        EXPECT_EQ(captions(), "10,3 Before|");
+        set_signal("720p50");
+        sleep_ms(100);
+        EXPECT_EQ(captions(), "");
+        input_queue_teletext(INPUT, subtitle(0x888, "After"));
+        sleep_s(2);  // the fault is still waiting
+        EXPECT_EQ(captions(), "10,3 After|");
+    });
+}
+
+}  // namespace
+}  // namespace mv
