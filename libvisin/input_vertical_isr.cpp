@@ -30,7 +30,6 @@ namespace {
 struct InputWork {
     bool pending;  // for "ivisr_lp": the interrupt sets it, the thread clears it
     bool noVideoDone;
-    u32 turns;
     u32 frameRate;  // that the time-outs are set for
     bool interlaced;
     dolby_e_state_t dolbyE;
@@ -69,7 +68,6 @@ u32 ivisr_lp(void*) {
         trace_name(TRACE, "Input ISR LP");
         trace_begin(TRACE, input);
         run_decoders(input);
-        ++work[input].turns;
         work[input].pending = false;
         trace_end(TRACE, input);
     }
@@ -100,6 +98,22 @@ void follow_format(u32 input, const vidstd_entry_t& format) {
     work[input].interlaced = format.interlaced;
 }
 
+void follow_standard(visin::VideoInput& video) {
+    const u32 before = video.getRasterCode();
+    video.updateStandard();
+    if (video.getRasterCode() == before) return;
+    wst_decoder_reset(video.getInputNumber());
+    hw_input_anc_service(video.getInputNumber());
+}
+
+// A change of standard is fed until its fault stands. While that does, one sample starts its hold again.
+void feed_video_faults(visin::VideoInput& video) {
+    fault_status_update_video(video.getInputNumber());
+    if (!video.isStandardChanged() || !video.getFaultPresent(FAULT_VIDEO_TYPE_CHANGE)) return;
+    video.clearStandardChanged();
+    hw_input_anc_service(video.getInputNumber());
+}
+
 template <u32 BANK>
 void bank_interrupt(void*) {
     if (hw_any_input_interrupt(BANK))
@@ -128,16 +142,10 @@ void ivisr_run_video(u32 input) {
     vidcfg_set_raster_standard(input, video.getStandard());
     ivisr_scaler_work(input, page);
 
-    video.updateStandard();
-    if (video.isStandardChanged()) wst_decoder_reset(input);
+    follow_standard(video);
     if (video.isVideoPresent()) follow_format(input, video.getFormat());
-    if (video.isStandardChanged() && video.getFaultPresent(FAULT_VIDEO_TYPE_CHANGE)) {
-        video.clearStandardChanged();
-        hw_input_anc_service(input);
-    }
-
     const bool midFrame = video.isVideoPresent() && video.getFormat().interlaced && field;
-    if (!midFrame) fault_status_update_video(input);
+    if (!midFrame) feed_video_faults(video);
     video.programFreezeWindow(field ^ 1);
 
     if (!work[input].pending) {
@@ -157,8 +165,6 @@ void ivisr_run(u32 bank) {
     hw_ack_input_interrupt(u32(input));
     ivisr_run_video(u32(input));
 }
-
-u32 ivisr_lp_turns(u32 input) { return input < MAX_VID_INPUTS ? work[input].turns : 0; }
 
 // ---- The start
 

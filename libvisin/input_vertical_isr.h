@@ -12,6 +12,4 @@ void ivisr_attach_interrupts();  // that of the outputs, too
 void ivisr_run(u32 bank);  // for its lowest input that is pending
 void ivisr_run_video(u32 input);
 
-u32 ivisr_lp_turns(u32 input);  // how often "ivisr_lp" has served it
-
 }  // namespace mv

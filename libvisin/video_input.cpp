@@ -45,6 +45,7 @@ void VideoInput::updateVideoStatus() {
 
 void VideoInput::updateStandard() {
     if (!_detectionHold) _detection->detect();
+    _videoPresent &= _detection->isPresent();  // nobody judges what is left of a signal that has just gone
     _standard = _detection->getStandard();
     const u32 code = _detection->getRasterCode();
     if (code != _rasterCode) {

@@ -74,8 +74,11 @@ void AudioInput::setLoudnessIntWinLen(s32 length) {
 }
 
 void AudioInput::setNonPcmStatus(u32 pair, bool present, u32 type) {
-    if (type != getNonPcmType(pair) || present != isNonPcmPresent(pair))
-        put(_nonPcm, pair, {.type = type, .present = present, .changed = true});
+    constexpr u32 PCM = 1;  // types above it are coded, and only they count as a change
+    const u32 before = getNonPcmType(pair);
+    if (type == before && present == isNonPcmPresent(pair)) return;
+    const bool changed = isNonPcmChanged(pair) || type > PCM || before > PCM;
+    put(_nonPcm, pair, {.type = type, .present = present, .changed = changed});
 }
 
 void AudioInput::clearNonPcmChanged(u32 pair) {

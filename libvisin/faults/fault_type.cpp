@@ -1,5 +1,7 @@
 #include "libvisin/faults/fault_type.h"
 
+#include <utility>
+
 #include "qosl/writer.h"
 
 namespace mv {
@@ -7,7 +9,7 @@ namespace mv {
 void FaultType::refresh() {
     applyWait();
     applyHold();
-    applyLevel();
+    if (std::exchange(_levelWritten, false)) applyLevel();
 }
 
 void FaultType::writeSettings(QoslWriter& writer) const {

@@ -1,5 +1,6 @@
 // The settings of one fault of one input. The setters only store; `refresh` hands the values to whatever
-// detects the condition, where that has a use for them.
+// detects the condition, where that has a use for them; the level only when it was written since the last
+// time, for a detector may work at another one until then.
 #pragma once
 #include "libvisin/faults/arena_object.h"
 
@@ -11,7 +12,10 @@ class FaultType : public ArenaObject<FaultType> {
   public:
     void setWait(u32 wait) { _wait = wait; }
     void setHold(u32 hold) { _hold = hold; }
-    void setLevel(s32 level) { _level = level; }
+    void setLevel(s32 level) {
+        _level = level;
+        _levelWritten = true;
+    }
     u32 getWait() const { return _wait; }
     u32 getHold() const { return _hold; }
     s32 getLevel() const { return _level; }
@@ -27,6 +31,7 @@ class FaultType : public ArenaObject<FaultType> {
   private:
     u32 _wait = 0, _hold = 0;
     s32 _level = 0;
+    bool _levelWritten = false;
 };
 
 }  // namespace mv

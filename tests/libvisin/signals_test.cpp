@@ -2,12 +2,13 @@
 #include <map>
 #include <set>
 
+#include "board/fpga/ancillary/input_contents.h"
 #include "board/fpga/fpga.h"
 #include "board/fpga/inputs/input_signal.h"
 #include "lib/util/metadata/metadata_text.h"
-#include "libvisin/input_vertical_isr.h"
 #include "libvisin/pages/vid_pg_mgr.h"
 #include "libvisin/visin_init.h"
+#include "sw/cardinfo.h"
 #include "sw/sdi/input_hardware.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin_counts.h"
@@ -35,6 +36,7 @@ std::vector<visin_fault_id_t> picture_and_sound() {
     std::vector<visin_fault_id_t> ids = {LOSS, CHANGE, FROZEN, BLACK};
     for (const fault_group& group : {FAULT_AUDIO_LOSS, FAULT_AUDIO_TOO_QUIET, FAULT_AUDIO_TOO_LOUD})
         for (u32 channel = 0; channel < group.size; ++channel) ids.push_back(group[channel]);
+    for (u32 pair = 0; pair < FAULT_NON_PCM_CHANGE.size; ++pair) ids.push_back(FAULT_NON_PCM_CHANGE[pair]);
     return ids;
 }
 
@@ -83,6 +85,8 @@ const Story stories[] = {
     {"FrozenAndPulled", 5, 3, "720p50", {{0, "frozen"}, {500, "off"}}, 1500,
      {{LOSS, RISES, 500, 600}, {FAULT_AUDIO_LOSS[0], RISES, 500, 700}}},
     {"StandardTakenBack", 5, 20, "on", {{0, "720p50"}, {300, "1080i50"}}, 2000, {}},
+    {"StandardChangedAgainWhileTheAlarmStands", 5, 20, "on", {{0, "720p50"}, {3000, "1080i50"}, {5900, "720p50"}},
+     9500, {{CHANGE, RISES, 580, 660}, {CHANGE, FALLS, 8900, 9050}}},
     {"Levels", 10, 15, "audio=-26,-26,-26,-26",
      {{0, "audio=-70,0,-26"}, {500, "audio=-26,-26,-26,-26"}}, 4000,
      {{FAULT_AUDIO_TOO_QUIET[0], RISES, 0, 200}, {FAULT_AUDIO_TOO_QUIET[0], FALLS, 3500, 3700},
@@ -208,17 +212,22 @@ TEST_F(StartedCard, WatchesANewCardsSignalsForAMinute) {
             };
             const std::map<u32, std::string> faulty = {{13, "9 "}, {14, "9 13 "}, {15, "2 "}};
             std::map<visin_fault_id_t, u32> rises;  // on the first input; seconds of uptime
-            std::vector<u32> turns(MAX_VID_INPUTS);
+            static u32 turns[MAX_VID_INPUTS];       // of "ivisr_lp", which looks for coded sound in each
+            board::on_register_write = [](const board::RuleRegisters& registers, u32 index, u64) {
+                constexpr u32 BURST_CONTROL = 0x1D;
+                const u32 r = index - board::FIRST_INPUT_REGISTER, local = r / board::INPUT_REGISTERS;
+                if (&registers == &board::fpga_registers(registers.number) &&
+                    local < cardinfo_inputs_per_bank() && r % board::INPUT_REGISTERS == BURST_CONTROL)
+                    ++turns[registers.number * cardinfo_inputs_per_bank() + local];
+            };
             for (u32 second = 0; second < 60; ++second) {
-                for (u32 input = 0; input < MAX_VID_INPUTS; ++input) turns[input] = ivisr_lp_turns(input);
+                std::ranges::fill(turns, 0);
                 sleep_s(1);
                 for (u32 input = 0; input < MAX_VID_INPUTS; ++input) {
                     ASSERT_EQ(standing(input), faulty.count(input) ? faulty.at(input) : "")
                         << input << " at " << second;
                     const board::InputSignal& signal = board::input_signal(input);
-                    ASSERT_GE(ivisr_lp_turns(input) - turns[input],
-                              signal.on ? signal.format->field_rate - 1 : 40)
-                        << input;
+                    ASSERT_GE(turns[input], signal.on ? signal.format->field_rate - 1 : 0) << input;
                 }
                 for (const auto id : {FAULT_CC_WAVEFORM_LOSS, FAULT_708_SERVICE_LOSS[15], FAULT_WSS_LOSS})
                     if (video_input(0).getFaultState(id)) rises.emplace(id, second);

@@ -34,6 +34,11 @@ std::string file_bytes(const std::string& path) {
     return (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str();
 }
 
+unsigned number_from_environment(const char* name, unsigned usual) {
+    const char* value = getenv(name);
+    return value ? unsigned(strtoul(value, nullptr, 0)) : usual;
+}
+
 std::string new_folder() {
     std::string path = testing::TempDir() + "card-XXXXXX";
     if (!mkdtemp(path.data())) std::abort();

@@ -11,6 +11,7 @@ std::string host(const std::string& command, const std::string& input = "", int*
 std::string source_path(const std::string& name);  // of a file of the repository
 std::string build_path(const std::string& name);   // of what the build has made, such as "card"
 std::string file_bytes(const std::string& path);
+unsigned number_from_environment(const char* name, unsigned usual);
 std::string new_folder();  // a temporary one, which its user removes
 
 }  // namespace mv

@@ -1,16 +1,11 @@
 #include "tests/support/random_texts.h"
 
-#include <cstdio>
-#include <cstdlib>
 #include <random>
+
+#include "tests/support/host.h"
 
 namespace mv {
 namespace {
-
-unsigned from_environment(const char* name, unsigned usual) {
-    const char* value = getenv(name);
-    return value ? unsigned(strtoul(value, nullptr, 0)) : usual;
-}
 
 class Mutator {
   public:
@@ -68,8 +63,8 @@ class Mutator {
 void read_random_texts(const std::vector<std::string>& samples,
                        const std::function<void(const char* text, unsigned length)>& read,
                        unsigned slowness) {
-    const unsigned total = from_environment("RANDOM_BYTES", 1'000'000) / slowness,
-                   seed = from_environment("RANDOM_SEED", 1);
+    const unsigned total = number_from_environment("RANDOM_BYTES", 1'000'000) / slowness,
+                   seed = number_from_environment("RANDOM_SEED", 1);
     Mutator mutator(samples, seed);
     for (unsigned done = 0; done < total;) {
         const std::string text = mutator.next();
