@@ -8,6 +8,12 @@ static u16 mode_word(const LevelBarStyle& style) {
     return u16(style.display.ppmType << 6 | style.display.levelBarType << 3 | style.sourceType);
 }
 
+// The audio monitor's scale. Marks for its bars lie on that too, whatever the PPM type.
+static LevelBarStyle on_digital_scale(LevelBarStyle style) {
+    if (style.sourceType != AUDIO_ANALOG) style.display.ppmType = PPM_DIGITAL;
+    return style;
+}
+
 // Bars that the audio monitor has measured take the place of the meter's.
 static void show_monitored(u32 levelBarType, u16 level, u16 peak, LevelBars& bars) {
     if (levelBarType == LEVEL_BAR_PEAK) bars.barA = peak;
@@ -16,13 +22,15 @@ static void show_monitored(u32 levelBarType, u16 level, u16 peak, LevelBars& bar
 }
 
 void AudioInput::updatePairStatus(u32 pair, audio_meter_status_t& meter, audio_phase_status_t& phase) const {
-    const LevelBarStyle style = barStyle();
     AudioPairMeter* record = _hw->pairMeter(_input, pair);
     const AudioPairLevels levels = record ? record->copy() : AudioPairLevels{};
     const s32 group = s32(pair / 2);
     const bool decoded = group == _settings.dolbyEGroup[0] || group == _settings.dolbyEGroup[1];
 
-    meter.mode = mode_word(style);
+    const bool hasOwnScale = decoded && barStyle().display.ppmType <= PPM_SEVEN_MARKS;
+    const LevelBarStyle style = hasOwnScale ? barStyle() : on_digital_scale(barStyle());
+
+    meter.mode = mode_word(barStyle());
     getScaleMarks(style, meter.scale);
     LevelBars bars = {0, 0, meter.errorMark, meter.warnMark};
     for (u32 k = 0; k < 2; ++k) {
@@ -67,10 +75,10 @@ static u32 dolby_e_place(u32 programConfig, u32 channel) {
 
 void AudioInput::updateStatusPktDolby(input_status_t* pkt) const {
     assert(_initialized);
-    const LevelBarStyle style = barStyle();
+    const LevelBarStyle style = on_digital_scale(barStyle());
     const bool active = getNonPcmType(u32(_settings.dolbyEPair)) == NON_PCM_DOLBY_E;
     dolby_meter_status_t& meter = pkt->dolbyMeters[0];
-    meter.mode = mode_word(style);
+    meter.mode = mode_word(barStyle());
     meter.scale = DIGITAL_SCALE;
 
     LevelBars bars = {0, 0, u16(meter.errorMark << 8), u16(meter.warnMark << 8)};

@@ -35,6 +35,15 @@ TEST_F(AudioInputTest, ThePacketShowsTheMonitoredBarsThatTheTypeAsksFor) {
             EXPECT_EQ(meter.barA[0] + meter.barB[0], 0);
             EXPECT_EQ(meter.errorMark, errorMark);
         }
+        // They are on the monitor's scale, and so are the marks.
+        s.audio.setLevelBarType(6, AUDIO_EMBEDDED);
+        for (const u32 ppm_type : {1, 2, 3}) {
+            s.audio.setPpmType(ppm_type, AUDIO_EMBEDDED);
+            const input_status_t pkt = s.packet();
+            EXPECT_EQ(pkt.meters[5].errorMark, 58981) << ppm_type;
+            EXPECT_EQ(pkt.meters[5].warnMark, 43690) << ppm_type;
+            EXPECT_EQ(pkt.dolbyMeters[0].errorMark, 230) << ppm_type;
+        }
     });
 }
 
@@ -78,11 +87,18 @@ TEST_F(AudioInputTest, DolbyEChannelsAreShownInTheOrderOfTheirProgramme) {
         }
         s.audio.setDolbyEPair(2);
         EXPECT_EQ(s.packet().dolbyProgramConfig[0], 39);
-        for (const auto& [config, shown] :
-             {std::pair{39, "...#...."}, {0, ".....#.."}, {11, ".....#.."}, {23, ".......#"}}) {
+        // By the speakers' places, clockwise from the centre, and then the low-frequency channel.
+        for (const auto& [config, order] :
+             {std::pair{39, "01234567"}, {0, "21540367"}, {11, "21540367"}, {22, "21576403"}}) {
             s.audio.setDolbyEProgramConfig(config);
-            EXPECT_EQ(peaks(), shown) << config;
             EXPECT_EQ(s.packet().dolbyProgramConfig[0], config);
+            for (u32 channel = 0; channel < 8; ++channel) {
+                for (u32 c = 0; c < 8; ++c)
+                    dolby_e_decoder_levels(INPUT, c / 2)->peak[c % 2] = c == channel ? MINUS_20_DB : 0;
+                std::string alone(8, '.');
+                alone[std::string(order).find(char('0' + channel))] = '#';
+                EXPECT_EQ(peaks(), alone) << config << " " << channel;
+            }
         }
     });
 }
