@@ -8,6 +8,7 @@ def OUTLINE: "3A414F80";
 def WHITE: "F2F4F880";
 def GREY: "A0A8B880";
 def ALARMS: {minor: "F0C81880", major: "FF801080", critical: "D8182080"};
+def LAMPS: {red: "FF202880", green: "20E05080", amber: "FFB01880"};
 def CLEAR: "00000000";
 def FONT: {"12": 1, "16": 2, "20": 3, "24": 4, "28": 5, "36": 6}["\(.)"];  # from pixels
 def IMAGE: "59e4d9f943fa120aa3dcbae9bd065f0d124978a98748e5747d116e837b04b208";  # the digest of image_1.bmp
@@ -33,9 +34,10 @@ def alarms:
   {type: "trigger", critical: any_of(["vid_loss"]), major: any_of(["vid_frozen", "vid_black"]),
    minor: any_of(["aud_loss_g1_c1", "aud_loss_g1_c2", "aud_low_g1_c1", "aud_low_g1_c2"])};
 
+# What lights it by TSL 3.1 is a minor alarm, and so is the colour red of TSL 4.0 and 5.0.
 def tally($name; $box; $index; $dark; $lit):
   text($name; $box; 12; CLEAR; $dark) + {class: "tally", data: {type: "umd_data", dynamic: true, tally_index: $index}}
-  | .theme.minor = {bg_colour: $lit, bdr_colour: CLEAR};
+  | .theme += ({minor: $lit, major: LAMPS.green, critical: LAMPS.amber} | map_values({bg_colour: ., bdr_colour: CLEAR}));
 
 def fault($box; $pixels):
   text("Fault"; $box; $pixels; CLEAR; CLEAR) + {class: "fault", data: alarms}
@@ -67,8 +69,8 @@ def monitor($input; $box):
      children: [
        text("Name"; [$left, $foot, $size.name, $row]; $size.font; WHITE; BACKDROP)
          + {class: "umd", data: {type: "input_name"}},
-       tally("Red tally"; [$left - $row, $foot, $row, $row]; 1; "40141880"; "FF202880"),
-       tally("Green tally"; [$left + $size.name, $foot, $row, $row]; 2; "12341C80"; "20E05080"),
+       tally("Red tally"; [$left - $row, $foot, $row, $row]; 1; "40141880"; LAMPS.red),
+       tally("Green tally"; [$left + $size.name, $foot, $row, $row]; 2; "12341C80"; LAMPS.green),
        bars([$w - $inset - 2 * $size.bar, $inset, 2 * $size.bar, $h - 2 * $inset]; [0, 1]),
        fault([($w - $size.fault) / 2, $inset, $size.fault, $row]; $size.small)]};
 
