@@ -100,13 +100,13 @@ static void renderOutputs() {
 
 void framePass() {
     LayoutTheme::takeChanged();
-    prot_umd_input_states_build();
     LayoutTheme::advanceBlink(timer.seconds());
     FontManager::ageGlyphCache(timer.deltaMs());
     announceChangedFonts();
     Background::loadStep();
     names_snapshot();
     LayoutMgr::lockAll();
+    prot_umd_input_states_build();
     DataDriverMgr::updateAll();
     LayoutMgr::unlockAll();
     if (std::exchange(invalidateRequest, false)) LayoutMgr::invalidateAll(true);

@@ -12,27 +12,24 @@ namespace {
 
 struct SurSoundBinding final : Binding<DRIVER_SUR_SOUND, SurSoundSettings> {
     void change(const Settings&) { start(); }
-    void start() {
-        settings.channelCount = min(settings.channelCount, SurSoundObj::NUM_POSITIONS);
-        if (SurSoundObj* const display = objectAs<SurSoundObj>(node))
-            display->setProgramConfig(SurSoundObj::CONFIG_5_1, true);
-    }
+    void start() { settings.channelCount = min(settings.channelCount, SurSoundObj::NUM_POSITIONS); }
 
     void step() {
         SurSoundObj* const display = objectAs<SurSoundObj>(node);
+        if (!display) return;
         const input_status_t* const status = inputStatus();
-        if (!display || !status) return;
-        const auto show = [display](u32 position, const MeterValues& sound) {
-            display->setChannelValues(position, sound.level, sound.peak, sound.warn, sound.err);
-        };
-        if (const u32 stream = settings.dataSrc - DATA_SRC_DOLBY1; stream < std::size(status->dolbyMeters)) {
+        const u32 stream = settings.dataSrc - DATA_SRC_DOLBY1;
+        const bool dolby = status && stream < std::size(status->dolbyMeters);
+        const auto soundAt = [&](u32 position) -> MeterValues {
             // The status has a stream's channels in the order of the display's positions already.
-            for (u32 i = 0; i < display->getChannels(); ++i)
-                show(i, dolbyLevels(status->dolbyMeters[stream], i));
-            display->setProgramConfig(status->dolbyProgramConfig[stream], true);
-        } else {
-            for (u32 i = 0; i < settings.channelCount; ++i)
-                show(i, embeddedLevels(*status, settings.channels[i]));
+            if (dolby) return dolbyLevels(status->dolbyMeters[stream], position);
+            if (!status || position >= settings.channelCount) return {};
+            return embeddedLevels(*status, settings.channels[position]);
+        };
+        display->setProgramConfig(dolby ? status->dolbyProgramConfig[stream] : SurSoundObj::CONFIG_5_1, true);
+        for (u32 i = 0; i < SurSoundObj::NUM_POSITIONS; ++i) {
+            const MeterValues sound = soundAt(i);
+            display->setChannelValues(i, sound.level, sound.peak, sound.warn, sound.err);
         }
     }
 
@@ -46,6 +43,7 @@ struct SurSoundBinding final : Binding<DRIVER_SUR_SOUND, SurSoundSettings> {
 };
 
 struct DolbyMetadataBinding final : Binding<DRIVER_DOLBY_METADATA, DolbyMetadataSettings> {
+    void change(const Settings&) { start(); }
     void start() {
         if (TableObj* const table = objectAs<TableObj>(node))
             table->setDimensions(DolbyTable::COLUMNS, DolbyTable::ROWS);

@@ -39,6 +39,7 @@ DataDriver* DataDriverMgr::findDriver(u32 type) {
 
 // Not by removeObject: a video window that changes its own driver stays, and so do those that follow it.
 void DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams& params) {
+    object->clearData();
     DataDriver* const before = object->binding ? findDriver(object->binding->getTypeId()) : nullptr;
     DataDriver* const driver = findDriver(type);
     if (driver && driver == before) return driver->rebind(object, params);

@@ -33,7 +33,7 @@ class DataDriver {
   public:
     virtual void init() = 0;
     virtual const char* getName() const = 0;  // on the console
-    virtual void validate() = 0;              // looks for the video windows that bindings still lack
+    virtual void validate() = 0;  // finds the bindings' video windows, and feeds the objects that are new
     virtual void clearDisplay(u32 display) = 0;
     virtual void removeObject(GraphicsNode* object) = 0;  // and all that follow it, if it is a video window
     virtual void update() = 0;

@@ -51,12 +51,11 @@ struct LevelBarDemoBinding final : BarBinding<DRIVER_LVL_BAR_DEMO, LevelBarDemoS
         }
     }
 
-    static bool beginPass(u32) {
+    static void beginPass(u32) {
         constexpr u32 TICK_MS = 35;
         const u32 ticks = (u32(timebase_ms()) - lastTick) / TICK_MS;
         lastTick += ticks * TICK_MS;
         for (u32 n = 0; n < ticks; ++n) advance();
-        return ticks > 0;
     }
 
     void step() {
@@ -79,12 +78,12 @@ struct LevelBarPlinkBinding final : BarBinding<DRIVER_LVL_BAR_PLINK, LevelBarPli
     void step() {
         LevelBar* const meter = bars();
         const input_status_t* const status = inputStatus();
-        if (!meter || !status) return;
-        for (u32 i = 0; i < settings.channelCount; ++i) {
-            const MeterValues sound = embeddedLevels(*status, settings.channels[i]);
+        for (u32 i = 0; meter && i < settings.channelCount; ++i) {
+            const u32 channel = settings.channels[i];
+            const MeterValues sound = status ? embeddedLevels(*status, channel) : MeterValues();
             meter->setLevel(i, sound.level, sound.peak);
             meter->setThresholds(i, sound.warn, sound.err);
-            meter->setChannelState(i, stateOf(audioFaults(*status, settings.channels[i])));
+            meter->setChannelState(i, status ? stateOf(audioFaults(*status, channel)) : LevelBar::STATE_NONE);
         }
     }
 
@@ -99,20 +98,18 @@ struct LevelBarPlinkBinding final : BarBinding<DRIVER_LVL_BAR_PLINK, LevelBarPli
 struct LevelBarWsrBinding final : BarBinding<DRIVER_LVL_BAR_WSR, LevelBarWsrSettings> {
     static inline WsrTable values;
 
-    static bool beginPass(u32 bindings) {
+    static void beginPass(u32 bindings) {
         if (bindings > 0) wsr_data_copy(values);
-        return true;
     }
 
     void step() {
-        constexpr u8 RANGE_DB = 60;
-        const auto height = [](u8 attenuation) { return float(RANGE_DB - attenuation) / RANGE_DB; };
+        const auto height = [](u8 attenuation) { return float(WSR_SILENCE - attenuation) / WSR_SILENCE; };
         LevelBar* const meter = bars();
         for (u32 i = 0; meter && i < settings.channelCount; ++i) {
             const u32 source = settings.index, field = settings.channels[i];
             const WsrValue value = source < WSR_MAX_SOURCES && field < WSR_CHANNELS
                                        ? values[wsr_field_key(source, field)]
-                                       : WsrValue{RANGE_DB, RANGE_DB, 0};
+                                       : WsrValue();
             meter->setLevel(i, height(value.rms), height(value.peak));
             meter->setChannelState(i, LevelBar::STATE_NONE);
         }

@@ -26,10 +26,15 @@ void dumpAlarms(const AlarmKeys& alarms, s32 columns) {
 struct UmdDataBinding final : Binding<DRIVER_UMD_DATA, UmdDataSettings> {
     bool needsVideo() const { return settings.dynamic; }
 
+    // False: there never is one. A window's input may have none: that is an empty text and a dark lamp.
     bool readRecord(UmdRecord& record) const {
-        if (settings.dynamic && !video) return false;
-        const u32 id = video ? names_get_umd_id(video->getSource(), settings.protIdIdx) : settings.protId;
-        return umd_record_get(id, &record, true) == 0;
+        if (!settings.dynamic) return umd_record_get(settings.protId, &record, true) == 0;
+        if (!video) return false;
+        const u32 source = u32(video->getSource());
+        const bool known = video->getSource() != VideoDisplay::NO_SOURCE &&
+                           umd_record_get(names_get_umd_id(source, settings.protIdIdx), &record, true) == 0;
+        if (!known) record = {};
+        return true;
     }
 
     u32 tallyLevel(const UmdRecord& record) const {
@@ -39,15 +44,14 @@ struct UmdDataBinding final : Binding<DRIVER_UMD_DATA, UmdDataSettings> {
     }
 
     void showSegment(LabelObj& label, const UmdRecord& record) const {
-        constexpr u32 JUSTIFY_UNSET = 3;
         constexpr Colour TEXT_TALLIES[] = {Colour(0, 0, 0, 0), Colour(255, 0, 0, A_MAX),
                                            Colour(0, 255, 0, A_MAX), Colour(255, 255, 0, A_MAX)};
         const u32 segment = min(settings.segId, UMD_LINES - 1);
         const u32* text = record.line(segment);
         u32 trimmed[UMD_LINE_CELLS];
         if (label.getHorzAlign() == ALIGN_PROTOCOL) {
-            const u32 justification = record.justification[segment];
-            label.setProtocolAlign(justification == JUSTIFY_UNSET ? u32(ALIGN_CENTRE) : justification);
+            const u32 justification = record.justification[segment];  // TSL 5.0 gives none of the three
+            label.setProtocolAlign(justification <= ALIGN_END ? justification : u32(ALIGN_CENTRE));
         } else {
             ustr_trim_copy(trimmed, text, UMD_LINE_CELLS);
             text = trimmed;

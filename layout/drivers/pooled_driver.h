@@ -1,5 +1,8 @@
 // What all drivers have in common: the pool, the removals, the search for video windows and the listing. A
 // driver is a class derived from Binding, with its `step` and its `dump`, and one PooledDriver of that class.
+// `step` shows the present data, whatever was shown before: silence or an empty text where there is no
+// source. What it has written is taken back by the object's `clearData`, when the binding is dropped or set
+// anew.
 #pragma once
 #include <optional>
 #include <utility>
@@ -21,15 +24,17 @@ class Binding : public DataBinding {
     GraphicsNode* node = nullptr;
     VideoDisplay* video = nullptr;  // null until it is found, and for settings without WindowKeys
     Settings settings;
+    bool isNew = true;  // or newly set: not fed yet
 
     // ---- A driver hides those that it needs.
     static void initDriver() {}
-    static bool beginPass(u32 /*bindings*/) { return true; }  // false: no steps in this one
-    void start() {}                                           // with its first settings
-    void change(const Settings& /*before*/) {}                // with later ones
+    static void beginPass(u32 /*bindings*/) {}
+    static void endPass() {}
+    void start() {}                             // with its first settings
+    void change(const Settings& /*before*/) {}  // with later ones
     bool needsVideo() const { return true; }
 
-    // Of the window's input; null when this frame has none.
+    // Of the window's input; null when the window has no source, or this frame no such input.
     const input_status_t* inputStatus() const {
         return video ? umd_input_state(video->getSource()) : nullptr;
     }
@@ -79,14 +84,17 @@ class PooledDriver final : public DataDriver {
         if (!object->binding || object->binding->getTypeId() != B::TYPE) return;
         B& binding = static_cast<B&>(*object->binding);
         binding.video = nullptr;
+        binding.isNew = true;
         binding.change(std::exchange(binding.settings, typename B::Settings(params)));
     }
 
     void unbindAt(u32 index) override {
         if (index >= _count) return;
         Slot* const slot = std::exchange(_active[index], _active[--_count]);
-        (*slot)->node->setBinding(nullptr);
+        GraphicsNode* const object = (*slot)->node;
+        object->setBinding(nullptr);
         slot->reset();
+        object->clearData();
     }
     void unbind(GraphicsNode* object) override {
         dropIf([=](const B& b) { return b.node == object; });
@@ -99,15 +107,18 @@ class PooledDriver final : public DataDriver {
     }
 
     void validate() override {
-        if constexpr (std::is_base_of_v<WindowKeys, typename B::Settings>) {
-            for (u32 i = 0; i < _count; ++i)
-                if (B& b = at(i); !b.video && b.needsVideo()) b.video = findVideo(b.node, b.settings.win);
+        for (u32 i = 0; i < _count; ++i) {
+            B& b = at(i);
+            if constexpr (std::is_base_of_v<WindowKeys, typename B::Settings>)
+                if (b.needsVideo()) b.video = findVideo(b.node, b.settings.win);
+            if (std::exchange(b.isNew, false)) b.step();
         }
     }
 
     void update() override {
-        if (!B::beginPass(_count)) return;
+        B::beginPass(_count);
         for (u32 i = 0; i < _count; ++i) at(i).step();
+        B::endPass();
     }
 
     void dumpObjects() const override {

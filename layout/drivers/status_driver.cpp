@@ -9,15 +9,19 @@ namespace {
 
 struct StatusBinding final : Binding<DRIVER_STATUS, StatusSettings> {
     CodeLatch latch;
+    s32 source = VideoDisplay::NO_SOURCE;  // whose codes it has latched
 
     void change(const Settings&) { latch = {}; }
 
     void step() {
         LabelObj* const label = objectAs<LabelObj>(node);
+        if (!label || !video) return;
+        if (std::exchange(source, video->getSource()) != source) latch = {};
         const input_status_t* const status = inputStatus();
-        StatusText item;
-        if (label && status && statusText(settings.statusMode, video->getSource(), *status, latch, item))
+        if (StatusText item; !status || statusText(settings.statusMode, u32(source), *status, latch, item))
             label->setTextUtf32(item.codes, item.length);
+        else
+            label->dropText();
     }
 
     void dump() const {

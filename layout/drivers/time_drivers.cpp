@@ -26,10 +26,9 @@ TimeHms timeOfDay(u64 seconds) {
 template <driver_type_t DRIVER, class Settings>
 struct TimeBinding : Binding<DRIVER, Settings> {
     static inline s64 now;  // seconds since 1900, the same for all of a pass
-    static bool beginPass(u32) {
+    static void beginPass(u32) {
         sntp_get_time(&now);
         now += SECONDS_UNTIL_1970;
-        return true;
     }
 
     void show(const TimeHms& time, const char* text = nullptr) const {

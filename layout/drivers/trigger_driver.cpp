@@ -11,6 +11,26 @@ namespace {
 
 struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
     FaultTriggerState states[NUM_TRIGGER_LEVELS];
+    bool telling = false;  // its label has a fault's text
+
+    // Outputs are on where any object of this pass asks for it. Each word is stored once, so that one which
+    // the next layout sets again never drops out in between.
+    struct Outputs {
+        u32 driven, on;
+
+        void add(u32 n, bool state) {
+            if (n < 32) driven |= 1u << n, on |= u32(state) << n;
+        }
+    };
+    static inline Outputs gpos, vgpos;
+
+    static void beginPass(u32) { gpos = vgpos = {}; }
+    static void endPass() {
+        GPOMgr::driveGpos(gpos.driven, gpos.on);
+        GPOMgr::driveVgpos(vgpos.driven, vgpos.on);
+    }
+
+    void change(const Settings&) { telling = false; }
 
     bool isTrue(u32 level) { return evaluateTrigger(states[level], settings.levels[level], video); }
 
@@ -30,6 +50,7 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         char text[32];
         faultText(text, sizeof text, list.entries[state.cursor], video);
         label.setNextTextC(text);
+        telling = true;
     }
 
     void showOn(LabelObj& label) {
@@ -39,6 +60,7 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
             label.setAlarm(level, on);
             if (on && !std::exchange(higher, true)) queueNextFault(label, level);
         }
+        if (!higher && std::exchange(telling, false)) label.dropText();
     }
 
     void step() {
@@ -49,8 +71,7 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         } else if (RectObj* const box = objectAs<RectObj>(node)) {
             box->setAlarmLevel(alarmLevel());
         } else if (const GPOObj* const gpo = objectAs<GPOObj>(node)) {
-            const bool on = isTrue(LEVEL_CRITICAL - LEVEL_MINOR);
-            gpo->isVirtual ? GPOMgr::setVgpoBit(gpo->gpoIndex, on) : GPOMgr::setGpoBit(gpo->gpoIndex, on);
+            (gpo->isVirtual ? vgpos : gpos).add(gpo->gpoIndex, isTrue(LEVEL_CRITICAL - LEVEL_MINOR));
         }
     }
 

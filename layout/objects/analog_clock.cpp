@@ -107,6 +107,7 @@ void AnalogClock::reset() {
     constexpr u32 SIZE_96 = 2;
     setFixedSize(SIZE_96);
     clearClockTheme();
+    clearData();
     _clockFace = CLOCK_FACE_1;
     _redrawPending = true;
 }

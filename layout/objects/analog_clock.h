@@ -24,6 +24,7 @@ class AnalogClock final : public GraphicsNode, public Styled {
     AnalogClock() : Styled(0, styleKeys(KEY_CLOCK_FACE)) {}
 
     void reset() override;
+    void clearData() override { setTime(0, 0, 0); }
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "AnalogClock"; }
     bool isOpaque(const Rect&) const override { return false; }

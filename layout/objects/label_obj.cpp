@@ -18,32 +18,56 @@ void LabelObj::reset() {
     _live = {};
 }
 
+void LabelObj::clearData() {
+    _live = {};
+    _settings.alignment.hAlign = s32(ownAlign());
+    markThemeDirty();  // which draws it again
+}
+
 void LabelObj::setClass(u32 labelClass) {
     if (labelClass >= NUM_LABEL_CLASSES) labelClass = CLASS_LABEL;
     if (std::exchange(_settings.labelClass, labelClass) != labelClass) markThemeDirty();
 }
 
+u32 LabelObj::ownAlign() const {
+    return _settings.horzAlign < ALIGN_PROTOCOL ? _settings.horzAlign : u32(ALIGN_CENTRE);
+}
+
 void LabelObj::setHorzAlign(u32 alignment) {
-    if (std::exchange(_settings.horzAlign, alignment) != alignment)
-        setProtocolAlign(alignment < ALIGN_PROTOCOL ? alignment : u32(ALIGN_CENTRE));
-}
-
-void LabelObj::setTextUtf32(const u32* codes, u32 count) {
-    if (_settings.text.set(codes, count)) invalidate();
-}
-
-void LabelObj::setTextN(const char* bytes, u32 count) {
-    if (_settings.text.setBytes(bytes, count)) invalidate();
+    if (std::exchange(_settings.horzAlign, alignment) != alignment) setProtocolAlign(ownAlign());
 }
 
 void LabelObj::setTextUtf8(const char* text) {
     u32 codes[LabelText::MAX_LENGTH];
-    setTextUtf32(codes, utf8_to_utf32(text, std::strlen(text), codes, std::size(codes)));
+    const u32 count = utf8_to_utf32(text, std::strlen(text), codes, std::size(codes));
+    const bool covered = std::exchange(_live.hasText, false);
+    if (_settings.text.set(codes, count) || covered) invalidate();
+}
+
+// It begins as the text on show, so that its setters tell whether anything changes.
+LabelObj::LabelText& LabelObj::driversText() {
+    if (!std::exchange(_live.hasText, true)) _live.text = _settings.text;
+    _live.isWritten = true;
+    return _live.text;
+}
+
+void LabelObj::setTextUtf32(const u32* codes, u32 count) {
+    if (driversText().set(codes, count)) invalidate();
+}
+
+void LabelObj::setTextN(const char* bytes, u32 count) {
+    if (driversText().setBytes(bytes, count)) invalidate();
 }
 
 void LabelObj::promoteNextText() {
-    _settings.text = std::exchange(_live.nextText, {});
+    driversText() = std::exchange(_live.nextText, {});
     invalidate();
+}
+
+void LabelObj::dropText() {
+    _live.nextText = {};
+    const bool wasScrolling = std::exchange(_live.scrolling, false);
+    if (std::exchange(_live.hasText, false) || wasScrolling) invalidate();
 }
 
 void LabelObj::setAlarm(u32 alarm, bool active) {
@@ -81,7 +105,7 @@ void LabelObj::advanceText(u32 ms) {
     if (_settings.scrollMode == SCROLL_FLIP) {
         if (elapsed < HOLD_MS) return;
         elapsed -= HOLD_MS;
-        promoteNextText();
+        if (_live.nextText.length > 0 || !_live.isWritten) promoteNextText();
     } else if (_live.scrolling) {
         invalidate();
         if (elapsed < SCROLL_MS) return;
@@ -99,6 +123,7 @@ void LabelObj::update(u32 ms, float) {
         invalidate();
     }
     if (_settings.scrollMode != SCROLL_STATIC) advanceText(ms);
+    _live.isWritten = false;
     setBgNow(LayoutTheme::blinkColour(output, noAlarm() ? BLINK_NONE : _look.blinkType, _look.bgColour));
 }
 
@@ -119,9 +144,9 @@ void LabelObj::drawText(Colour colour) {
         Text::drawWrapped(font, _settings.alignment, {at.x, at.y, rect.w, rect.h}, colour, text.length,
                           text.codes);
     };
-    if (_settings.scrollMode != SCROLL_SCROLL || !_live.scrolling) return drawAt(_settings.text, 0);
+    if (_settings.scrollMode != SCROLL_SCROLL || !_live.scrolling) return drawAt(getText(), 0);
     const s64 risen = s64(rect.h) * _live.elapsedMs / SCROLL_MS;
-    drawAt(_settings.text, -risen);
+    drawAt(getText(), -risen);
     drawAt(_live.nextText, rect.h - risen);
 }
 
@@ -167,7 +192,7 @@ void LabelObj::dump() const {
     kprintf("class:      %s\n", labelClassName(_settings.labelClass));
     kprintf("font size:  %d\n", _settings.fontSize);
     kprintf("scroll mode: %s\n", SCROLL_MODE_NAMES[_settings.scrollMode]);
-    const auto& [length, codes] = _settings.text;
+    const auto& [length, codes] = getText();
     if (ustr_is_ascii(codes, length)) {
         kprintf("text:      \"");
         print_chars(length, codes);

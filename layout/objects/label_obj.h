@@ -30,6 +30,7 @@ class LabelObj final : public GraphicsNode, public Styled {
     LabelObj() : Styled(LABEL_KEYS, styleKeys(KEY_BLINK_TYPE)) {}
 
     void reset() override;
+    void clearData() override;
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "Label"; }
     bool isOpaque(const Rect& area) const override;
@@ -48,20 +49,22 @@ class LabelObj final : public GraphicsNode, public Styled {
     void setDirection(u32 direction) { change(_settings.alignment.direction, s32(direction)); }
     void setScrollMode(u32 mode) { change<u32>(_settings.scrollMode, mode <= SCROLL_SCROLL ? mode : 0); }
     void setTextFromLayout(bool value) { _settings.textFromLayout = value; }  // then it is written out
-    void setTextOverride(bool value) { _live.textOverride = value; }          // drivers of names keep off
+    void setTextOverride(bool value) { _settings.textOverride = value; }      // drivers of names keep off
 
     void setStyleText(u32 level, Colour colour) { changeStyle(level).set(KEY_TEXT_COLOUR, colour); }
     void setStyleFontFace(u32 level, const u8 face[32]) { changeStyle(level).setDigest(KEY_FONT_FACE, face); }
     void setBlinkType(u32 type) { changeStyle().set(KEY_BLINK_TYPE, type); }
 
-    // ---- Texts
+    void setTextUtf8(const char* text);  // a controller's, too; it shows until a driver writes another
+
+    // ---- Texts from drivers
     void setTextUtf32(const u32* codes, u32 count);
     void setTextN(const char* bytes, u32 count);
     void setText(const char* text) { setTextN(text, LabelText::MAX_LENGTH); }
-    void setTextUtf8(const char* text);
     void setNextText(const u32* codes, u32 count) { _live.nextText.set(codes, count); }
     void setNextTextC(const char* text) { _live.nextText.setBytes(text); }
     void promoteNextText();
+    void dropText();  // and the pending one: the label's own shows again
 
     // ---- From drivers. These last until they are set again.
     void setProtocolAlign(u32 alignment) { change(_settings.alignment.hAlign, s32(alignment)); }
@@ -72,8 +75,8 @@ class LabelObj final : public GraphicsNode, public Styled {
     u32 getClass() const { return _settings.labelClass; }
     u32 getHorzAlign() const { return _settings.horzAlign; }
     u32 getScrollMode() const { return _settings.scrollMode; }
-    bool getTextOverride() const { return _live.textOverride; }
-    const LabelText& getText() const { return _settings.text; }
+    bool getTextOverride() const { return _settings.textOverride; }
+    const LabelText& getText() const { return _live.hasText ? _live.text : _settings.text; }  // on show
     const LabelText& getNextText() const { return _live.nextText; }
     bool noAlarm() const { return _live.alarms == 0; }
 
@@ -84,12 +87,12 @@ class LabelObj final : public GraphicsNode, public Styled {
         u32 horzAlign = ALIGN_CENTRE;
         TextStyle alignment = {ALIGN_CENTRE, ALIGN_CENTRE};
         u32 scrollMode = SCROLL_STATIC;
-        bool textFromLayout = false;
+        bool textFromLayout = false, textOverride = false;
         LabelText text;
     };
     struct Live {
-        bool textOverride = false;
-        LabelText nextText;
+        bool hasText = false, isWritten = false;  // by a driver, and since the last pass
+        LabelText text, nextText;
         bool scrolling = false;
         u32 elapsedMs = 0;  // of the rest, or of the scroll
         u32 alarms = 0;     // a bit for each alarm_level_t
@@ -107,6 +110,8 @@ class LabelObj final : public GraphicsNode, public Styled {
     void change(T& value, T to) {
         if (value != to) value = to, invalidate();
     }
+    u32 ownAlign() const;
+    LabelText& driversText();
     Style composeLook() const;
     void advanceText(u32 ms);
     void drawText(Colour colour);

@@ -10,9 +10,10 @@
 
 namespace mv {
 
-void TableObj::reset() {
-    _columns = _rows = _fontSize = 1;
+void TableObj::clearData() {
+    _columns = _rows = 1;
     for (auto& row : _cells) std::ranges::fill(row, Cell());
+    invalidate();
 }
 
 void TableObj::setDimensions(s32 columns, s32 rows) {

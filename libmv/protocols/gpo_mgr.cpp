@@ -9,17 +9,26 @@ namespace mv {
 
 // ---- The outputs
 
-static u32 gpo_bits, vgpo_bits;
+static struct Outputs {
+    u32 bits, driven;
 
-static void set_bit(u32& word, u32 n, bool on) {
-    critical_section guard;
-    if (n < 32) set_field(word, n, 1, on);
-}
+    void set(u32 n, bool on) {
+        critical_section guard;
+        if (n < 32) set_field(bits, n, 1, on);
+    }
+    void drive(u32 now_driven, u32 on) {
+        critical_section guard;
+        bits = (bits & ~(driven | now_driven)) | (on & now_driven);
+        driven = now_driven;
+    }
+} gpos, vgpos;
 
-u32 GPOMgr::getGpoBits() { return gpo_bits; }
-u32 GPOMgr::getVgpoBits() { return vgpo_bits; }
-void GPOMgr::setGpoBit(u32 n, bool on) { set_bit(gpo_bits, n, on); }
-void GPOMgr::setVgpoBit(u32 n, bool on) { set_bit(vgpo_bits, n, on); }
+u32 GPOMgr::getGpoBits() { return gpos.bits; }
+u32 GPOMgr::getVgpoBits() { return vgpos.bits; }
+void GPOMgr::setGpoBit(u32 n, bool on) { gpos.set(n, on); }
+void GPOMgr::setVgpoBit(u32 n, bool on) { vgpos.set(n, on); }
+void GPOMgr::driveGpos(u32 driven, u32 on) { gpos.drive(driven, on); }
+void GPOMgr::driveVgpos(u32 driven, u32 on) { vgpos.drive(driven, on); }
 
 // ---- The triggers
 

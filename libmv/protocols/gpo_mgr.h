@@ -30,6 +30,10 @@ class GPOMgr {
     static u32 getVgpoBits();
     static void setGpoBit(u32 n, bool on);
     static void setVgpoBit(u32 n, bool on);
+    // What the layouts drive, from now on, and which of these are on. Those that they have let go are off,
+    // and the others stay as they were set.
+    static void driveGpos(u32 driven, u32 on);
+    static void driveVgpos(u32 driven, u32 on);
 
     // ---- The triggers, by the number of their output
     static constexpr u32 NUM_ENTRIES = 48;

@@ -1,5 +1,5 @@
 // Audio levels and faults that other equipment measures, for the level bars: 256 channels from each of 8
-// sources. The table is valid, and all zeros, whether the server that fills it has been started or not.
+// sources. The table is valid, and silent, whether the server that fills it has been started or not.
 #pragma once
 #include <cstring>
 
@@ -9,9 +9,11 @@ namespace mv {
 
 constexpr u32 WSR_MAX_SOURCES = 8, WSR_CHANNELS = 256;
 
+constexpr u8 WSR_SILENCE = 60;
+
 struct WsrValue {
-    u8 rms, peak;  // in dB below full scale
-    u8 traps;      // a bit for each fault
+    u8 rms = WSR_SILENCE, peak = WSR_SILENCE;  // in dB below full scale
+    u8 traps = 0;                              // a bit for each fault
 };
 using WsrTable = WsrValue[WSR_MAX_SOURCES * WSR_CHANNELS];
 static_assert(sizeof(WsrTable) == 6144);

@@ -1,5 +1,6 @@
 #include "libmv/protocols/wsr_server.h"
 
+#include <algorithm>
 #include <iterator>
 #include <span>
 
@@ -149,7 +150,7 @@ bool wsr_server(s32 priority, u16 nv_id) {
     constexpr u32 RESTART_WINDOW = 200;
     {
         mutex_guard guard(&wsr_data.mutex);
-        memset(wsr_data.values, 0, sizeof wsr_data.values);
+        std::ranges::fill(wsr_data.values, WsrValue());
     }
     memset(sources, 0, sizeof sources);
     source_count = 0;

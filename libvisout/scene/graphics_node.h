@@ -44,8 +44,9 @@ class GraphicsNode {
     NodeList* const visibleChildren;  // a pass sorts them from the bottom to the top
 
     // ---- What an object supplies
-    virtual void init() {}     // once, at start
-    virtual void reset() = 0;  // to its defaults
+    virtual void init() {}       // once, at start
+    virtual void reset() = 0;    // to its defaults
+    virtual void clearData() {}  // takes back what a data driver has written, and no setting
     virtual void detach();
     virtual u32 getTypeId() const { return TYPE_UNKNOWN; }
     virtual const char* getTypeName() const = 0;

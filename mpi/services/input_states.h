@@ -1,5 +1,5 @@
 // The status of every input, taken once at the start of each of the renderer's passes, so that all objects
-// and data drivers of a pass see the same. For the render thread alone: there is no lock.
+// and data drivers of a pass see the same. They are built with all displays' locks held, and read with one.
 #pragma once
 #include "libvisin/input_status.h"
 

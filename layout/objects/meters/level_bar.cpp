@@ -13,8 +13,13 @@ namespace mv {
 void LevelBar::reset() {
     clearTheme();
     _settings = {};
+    clearData();
+}
+
+void LevelBar::clearData() {
     _count = 2;
     std::ranges::fill(_channels, Channel());
+    _layoutDirty = true;
 }
 
 void LevelBar::setChannelName(u32 channel, const char* text) {

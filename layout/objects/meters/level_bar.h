@@ -24,6 +24,7 @@ class LevelBar final : public GraphicsNode, public Styled {
     LevelBar() : Styled(0, LEVEL_BAR_KEYS) {}
 
     void reset() override;
+    void clearData() override;
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "LevelBar"; }
     bool isOpaque(const Rect&) const override { return false; }

@@ -38,10 +38,9 @@ constexpr Arrangement ARRANGEMENTS[] = {
 
 }  // namespace
 
-void SurSoundObj::reset() {
-    clearThemeOverrides();
+void SurSoundObj::clearData() {
     applyConfig(CONFIG_5_1);
-    std::ranges::fill(_values, MeterValues{.level = 0.5f, .peak = 0.6f});
+    std::ranges::fill(_values, MeterValues());
 }
 
 void SurSoundObj::applyConfig(u32 config) {

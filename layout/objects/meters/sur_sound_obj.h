@@ -17,7 +17,8 @@ class SurSoundObj final : public GraphicsNode, public Styled {
 
     SurSoundObj() : Styled(0, ZONE_COLOUR_KEYS) {}
 
-    void reset() override;
+    void reset() override { clearThemeOverrides(), clearData(); }
+    void clearData() override;
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "SurSoundObj"; }
     bool isOpaque(const Rect& area) const override;

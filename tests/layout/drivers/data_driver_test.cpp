@@ -93,7 +93,7 @@ TEST_F(DriverTest, ABindingFollowsTheWindowThatItNamesOrLiesIn) {
         LabelObj* const label = bound<LabelObj>(DRIVER_INPUT_NAME, {}, panel);
         for (const auto& [win, name] :
              {std::pair{0, "around"}, {2, "named"}, {99, "around"}, {3, "nothing"}}) {
-            label->setText("nothing");
+            label->setTextUtf8("nothing");
             bind(label, DRIVER_INPUT_NAME, following(win));
             frame();
             EXPECT_EQ(text(label), name) << win;

@@ -23,14 +23,15 @@ TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
         frame();
         EXPECT_EQ(text(label), "  CAM 1  ");
 
-        // Without a record the text stays, and the lists still count.
+        // Without a record the label's own text shows, and the lists still count.
+        label->setTextUtf8("own");
         params.levels[MAJOR] = list_of({vgpi(1)});
         for (bool dynamic : {false, true}) {
             params.dynamic = dynamic, params.protId = dynamic ? 11 : UMD_IDS;
             bind(label, DRIVER_UMD_DATA, params);
             vgpi_state_set(0, !dynamic);
             pass();
-            EXPECT_EQ(text(label), "  CAM 1  ");
+            EXPECT_EQ(text(label), "own");
             EXPECT_EQ(level_drawn(label), dynamic ? LEVEL_NORMAL : LEVEL_MAJOR);
         }
     });
@@ -41,7 +42,7 @@ TEST_F(DriverTest, AProtocolMayAlignTheText) {
         LabelObj* const label = bordered(bound<LabelObj>(DRIVER_UMD_DATA, {}, nullptr, {0, 0, 300, 60}));
         label->setHorzAlign(ALIGN_PROTOCOL), label->setFontSize(6),
             label->setStyleText(LEVEL_NORMAL, Colour::GREEN);
-        for (const auto& [justification, third] : {std::pair{0, 0}, {3, 1}, {2, 2}, {1, 1}}) {
+        for (const auto& [justification, third] : {std::pair{0, 0}, {3, 1}, {2, 2}, {4, 1}}) {
             set_umd_text(0, 0, "H", 0, justification);
             pass();
             s32 x = 0;
@@ -93,6 +94,28 @@ TEST_F(DriverTest, NamesFollowTheWindowsInput) {
             std::string shown;
             for (const LabelObj* label : labels) shown += text(label) + "|";
             EXPECT_EQ(shown, texts);
+        }
+    });
+}
+
+// Record 0 is an ordinary one, and not that of a window without an input.
+TEST_F(DriverTest, LabelsAreEmptyAndDarkWithoutASource) {
+    run([] {
+        for (u32 id : {0, 20}) set_umd_text(id, 0, "CAM", 1 << 2), set_umd_tally(id, 0, 4);
+        names_set_umd_id(0, 0, 20), input_name_set(0, "Studio");
+        DriverParams params;
+        params.dynamic = true, params.tallyIndex = 1, params.statusMode = statusModeFromName("vpid");
+        VideoDisplay* const video = window(1, 0);
+        std::vector<LabelObj*> labels;
+        for (u32 driver : {DRIVER_UMD_DATA, DRIVER_INPUT_NAME, DRIVER_STATUS})
+            labels.push_back(bound<LabelObj>(driver, params, video));
+        LabelObj* const lamp = bound<LabelObj>(DRIVER_UMD_DATA, params, video);
+        lamp->setClass(CLASS_TALLY);
+        for (const s32 input : {0, VideoDisplay::NO_SOURCE}) {
+            video->setSource(input, false);
+            frame();
+            for (const LabelObj* label : labels) EXPECT_EQ(text(label).empty(), input != 0) << label->id;
+            EXPECT_EQ(lamp->noAlarm(), input != 0);
         }
     });
 }

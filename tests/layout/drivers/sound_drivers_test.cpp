@@ -103,7 +103,7 @@ TEST_F(DriverTest, DemoBarsMoveByTheClockNotByThePasses) {
             for (u32 i = 0; i < 6; ++i) levels.push_back(percent(bars->getChannel(i).values)[0]);
             return levels;
         };
-        EXPECT_EQ(levels_after(25), std::vector<long>(6, 0));
+        EXPECT_EQ(levels_after(25), (std::vector<long>{0, 20, 40, 60, 80, 0}));
         EXPECT_EQ(levels_after(55), (std::vector<long>{4, 24, 44, 64, 84, 4}));
         EXPECT_EQ(percent(bars->getChannel(4).values)[1], 94);
         const std::vector<long> later = levels_after(280);
@@ -129,15 +129,35 @@ TEST_F(DriverTest, SurroundShowsChannelsOrADolbyStream) {
             status.dolbyMeters[1] = {0, 204, 153, {}, {0, 0, 0, 0, 0, 51, 0, 102}, {0, 0, 0, 0, 0, 255}};
             status.dolbyProgramConfig[1] = seven_one;
         };
-        frame(stream);  // still with six channels
-        EXPECT_EQ(percent(display->getChannelValues(5)), (Percent{20, 100, 60, 80}));
-        EXPECT_EQ(percent(display->getChannelValues(7))[0], 15);
-        EXPECT_EQ(display->getProgramConfig(), seven_one);
         frame(stream);
+        EXPECT_EQ(display->getProgramConfig(), seven_one);
+        EXPECT_EQ(percent(display->getChannelValues(5)), (Percent{20, 100, 60, 80}));
         EXPECT_EQ(percent(display->getChannelValues(7))[0], 40);
 
         bind(display, DRIVER_SUR_SOUND, {});
         EXPECT_EQ(display->getProgramConfig(), SurSoundObj::CONFIG_5_1);
+    });
+}
+
+TEST_F(DriverTest, MetersAreSilentWithoutASource) {
+    run([] {
+        VideoDisplay* const video = window(1, 0);
+        DriverParams params = with_channels({0, 1});
+        params.levels[CRITICAL] = list_of({{TRIGGER_AUDIO, audioFaultIndex("tooloud")}});
+        LevelBar* const bars = bound<LevelBar>(DRIVER_LVL_BAR_PLINK, params, video);
+        SurSoundObj* const surround = bound<SurSoundObj>(DRIVER_SUR_SOUND, params, video);
+        const auto is_silent = [=] {
+            return bars->getChannel(1).values == MeterValues{} &&
+                   bars->getChannel(1).state == LevelBar::STATE_NONE &&
+                   surround->getChannelValues(1) == MeterValues{};
+        };
+        frame([](input_status_t& status) { sound(status), status.faults.setBit(1, 17, true); });
+        EXPECT_FALSE(is_silent());
+        EXPECT_EQ(bars->getChannel(1).state, CRITICAL);
+        video->setSource(VideoDisplay::NO_SOURCE, false);
+        frame();
+        EXPECT_TRUE(is_silent());
+        EXPECT_EQ(text(bars->getChannel(1).name), "2");
     });
 }
 

@@ -129,8 +129,10 @@ TEST_F(DriverTest, ATimerRunsBetweenTheEdgesOfItsTriggers) {
             // The clock jumps over its end.
             {timer_of(TIME_COUNT_DOWN, 5, 0), {{0, START, 5}, {4, 0, 1}, {7, 0, 1}, {8, 0, 1}}},
         };
-        for (const auto& [params, moments] : cases)
+        for (const auto& [params, moments] : cases) {
+            vgpi_states_word_set(0, 0);
             expect_counts(bound<LabelObj>(DRIVER_SNTP_TIME, params), moments);
+        }
     });
 }
 

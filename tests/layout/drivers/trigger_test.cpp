@@ -146,5 +146,43 @@ TEST_F(DriverTest, ALabelTellsTheFaultsOfItsHighestLevelInTurn) {
     });
 }
 
+TEST_F(DriverTest, AScrollingLabelStopsNamingAFaultThatHasEnded) {
+    run([] {
+        window(1, 0);
+        LabelObj* const label = bound<LabelObj>(DRIVER_TRIGGER, three_levels());
+        label->setTextUtf8("all well"), label->setScrollMode(SCROLL_SCROLL);
+        for (u32 n = 0; n < 4; ++n) frame_with_faults({LOSS}), label->update(1000, 1);
+        EXPECT_EQ(text(label), "Loss of Video");
+        frame_with_faults({});
+        EXPECT_EQ(text(label), "all well");
+        label->update(5000, 5);
+        EXPECT_EQ(text(label), "all well");
+    });
+}
+
+TEST_F(DriverTest, AnOutputIsOnWhileAnObjectAsksForIt) {
+    run([] {
+        DriverParams params;
+        params.levels[CRITICAL] = list_of({vgpi(1)});
+        vgpi_state_set(0, true);
+        GPOMgr::setVgpoBit(7, true);  // by hand
+        GPOObj* outputs[] = {bound<GPOObj>(DRIVER_TRIGGER, params), bound<GPOObj>(DRIVER_TRIGGER, params)};
+        for (GPOObj* output : outputs) output->isVirtual = true, output->gpoIndex = 3;
+        const auto on = [] { return frame(), GPOMgr::getVgpoBits(); };
+        EXPECT_EQ(on(), 0x88u);
+        outputs[0]->gpoIndex = 10;
+        EXPECT_EQ(on(), 0x488u);
+        bind(outputs[1], DRIVER_TRIGGER);  // without a condition
+        EXPECT_EQ(on(), 0x480u);
+        outputs[0]->gpoIndex = 40;
+        EXPECT_EQ(on(), 0x80u);
+        outputs[0]->gpoIndex = 4;
+        EXPECT_EQ(on(), 0x90u);
+        LayoutMgr::clearDisplay(0);
+        EXPECT_EQ(GPOMgr::getVgpoBits(), 0x90u);  // the next layout may want it, too
+        EXPECT_EQ(on(), 0x80u);
+    });
+}
+
 }  // namespace
 }  // namespace mv

@@ -234,11 +234,13 @@ TEST_F(Labels, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
         label->setTextFromLayout(true), label->setStyleFontFace(LEVEL_NORMAL, face),
             label->setBlinkType(BLINK_THROB);
         label->setStyleEnabled(LEVEL_MAJOR, true), label->setStyleText(LEVEL_MAJOR, Colour::RED);
+        label->setText("10:09:36");  // a driver's
         EXPECT_EQ(properties(label),
                   R"({"class":"tally","props":{"font_size":4,"horz_align":"protocol","vert_align":"bottom",)"
                   R"("orientation":"vert","dir":2,"bar_dir":"east","scroll_mode":"scroll","text":"Zü"},)"
                   R"("theme":{"bdr_width":0,"font_face":")" +
                       hex + R"(","blink_type":"throb","major":{"text_colour":"FF000080"}}})");
+        label->clearData();
         EXPECT_EQ(dumped(label),
                   "class:      tally\nfont size:  4\nscroll mode: scroll\n"
                   "text:      [005A 00FC]\nfont face: " +

@@ -1,6 +1,8 @@
 #include <cmath>
 #include <map>
 
+#include "layout/drivers/driver_settings.h"
+#include "layout/objects/label_obj.h"
 #include "layout/objects/meters/level_bar.h"
 #include "layout/objects/meters/sur_sound_obj.h"
 #include "libvisout/src/text/text.h"
@@ -53,6 +55,11 @@ struct Meters : ObjectTest {
     static LevelBar* upright(s32 width, s32 length) {
         set_plain_theme();
         return add<LevelBar>(1, {10, 10, width, length + line_height()});
+    }
+    static SurSoundObj* with_sound(SurSoundObj* surround) {
+        for (u32 p = 0; p < surround->NUM_POSITIONS; ++p)
+            surround->setChannelValues(p, 0.5f, 0.6f, 0.667f, 0.9f);
+        return surround;
     }
     static std::string upwards(s32 x, s32 length) { return runs({x, 9 + length}, {0, -1}, length); }
 };
@@ -203,7 +210,8 @@ TEST_F(Meters, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
 TEST_F(Meters, FollowANewThemeWhereTheyHaveNoColourOfTheirOwn) {
     run([] {
         LevelBar* const bar = add<LevelBar>(1, {10, 10, 20, 100 + line_height()});
-        SurSoundObj* const surround = add<SurSoundObj>(2, {100, 10, 80, 100 + Text::lineExtent({0, 0})});
+        SurSoundObj* const surround =
+            with_sound(add<SurSoundObj>(2, {100, 10, 80, 100 + Text::lineExtent({0, 0})}));
         surround->setProgramConfig(2, true);
         bar->setLevel(0, 0.5f, 0.6f);
         for (Styled* meter : std::initializer_list<Styled*>{bar, surround})
@@ -219,7 +227,7 @@ TEST_F(Meters, FollowANewThemeWhereTheyHaveNoColourOfTheirOwn) {
 
 TEST_F(Meters, TakeANewProgrammeAtItsFourthReport) {
     run([] {
-        SurSoundObj* const surround = add<SurSoundObj>(1, {10, 10, 100, 100});
+        SurSoundObj* const surround = with_sound(add<SurSoundObj>(1, {10, 10, 100, 100}));
         for (const u32 config : {22, 22, 22, 2, 22, 22, 11, 22, 22, 22}) {
             surround->setProgramConfig(config, false);
             ASSERT_EQ(surround->getProgramConfig(), 11u);
@@ -273,10 +281,47 @@ TEST_F(Meters, ColourASpeakersCornerByItsLevel) {
     });
 }
 
+TEST_F(Meters, NameTheSpeakersWhereTheyStand) {
+    run([] {
+        constexpr s32 SIZE = 540, MIDDLE = 300, FONT = 54, REACH = 48;
+        constexpr Rect SAMPLE = {640, 0, 200, 80};
+        set_plain_theme();
+        LayoutTheme theme = *getLayoutTheme(0);
+        theme.surSound.textColour = Colour::CYAN;
+        LayoutTheme::set(0, theme);
+        SurSoundObj* const surround = add<SurSoundObj>(1, {30, 30, SIZE, SIZE});
+        LabelObj* const sample = add<LabelObj>(2, SAMPLE);
+        sample->setFontSize(Text::fontSizeIndex(FONT));
+        sample->setStyleEnabled(LEVEL_NORMAL, true), sample->setStyleText(LEVEL_NORMAL, Colour::CYAN);
+
+        const auto text_in = [](const Rect& area) {
+            const Rect box = bounds(area, Colour::CYAN);
+            std::string picture;
+            for (s32 y = box.y; y < box.y + box.h; ++y, picture += '\n')
+                for (s32 x = box.x; x < box.x + box.w; ++x)
+                    picture += drawn(x, y) == Colour::CYAN ? '#' : '.';
+            return picture;
+        };
+        const std::pair<const char*, std::vector<const char*>> clockwise[] = {
+            {"5.1", {"C", "R", "Rs", "Ls", "L"}}, {"7.1", {"C", "R", "Rs", "Bsr", "Bsl", "Ls", "L"}}};
+        for (const auto& [config, names] : clockwise) {
+            surround->setProgramConfig(ssModeFromName(config), true);
+            for (std::size_t n = 0; n < names.size(); ++n) {
+                const double angle = 2 * M_PI * n / names.size(), radius = 0.92 * SIZE / 2;
+                const Point at = {s32(MIDDLE + radius * sin(angle)), s32(MIDDLE - radius * cos(angle))};
+                sample->setText(names[n]);
+                pass();
+                const Rect place = {at.x - REACH, at.y - REACH, 2 * REACH, 2 * REACH};
+                EXPECT_TRUE(text_in(place) == text_in(SAMPLE)) << config << " " << names[n];
+            }
+        }
+    });
+}
+
 TEST_F(Meters, PutOtherChannelsBesideTheCircle) {
     run([] {
         set_plain_theme();
-        SurSoundObj* const surround = add<SurSoundObj>(1, {10, 10, 40, 100});
+        SurSoundObj* const surround = with_sound(add<SurSoundObj>(1, {10, 10, 40, 100}));
         surround->setProgramConfig(2, true);
         EXPECT_EQ(runs({10, 90}, {1, 0}, 40), "O5 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4");
         surround->setSize(15, 100), pass();

@@ -150,11 +150,12 @@ TEST_F(Protocols, MonitoringDataReachesItsSourcesShareOfTheTable) {
         answers_to(fragments(source(1), false, schema(9, field("Audio Peak", 1, 1))));
         answers_to(fragments(source(1), true, "....abc....def....ghi", 5));
         answers_to(fragments(STRANGER, true, "....xyz"));
-        EXPECT_EQ(values(1, 7), Bytes("abcdef\0", 7));
+        constexpr char SILENCE = 60;
+        EXPECT_EQ(values(1, 7), Bytes("abcdef") + SILENCE);
 
         answers_to(fragments(source(0), false, schema(~0u, field("Audio Peak", 4, ~0u))));
         answers_to(fragments(source(0), true, Bytes(2000, 'x'), 1000));
-        EXPECT_EQ(values(0), '\0' + Bytes(767, 'x'));
+        EXPECT_EQ(values(0), SILENCE + Bytes(767, 'x'));
         EXPECT_EQ(values(1, 3), "abc");
 
         u32 turn = 0;
