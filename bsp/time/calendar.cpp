@@ -39,7 +39,7 @@ tm* time_to_tm64(const s64* seconds, tm* date) {
 }
 
 tm* time_to_tm(const s32* seconds, tm* date) {
-    const s64 wide = *seconds;
+    const s64 wide = u32(*seconds);
     return time_to_tm64(&wide, date);
 }
 

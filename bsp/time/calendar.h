@@ -21,6 +21,6 @@ constexpr day_time day_time_of(u64 seconds) {  // whole days are dropped
 
 s32 tm_to_time(const tm* date);
 tm* time_to_tm64(const s64* seconds, tm* date);
-tm* time_to_tm(const s32* seconds, tm* date);
+tm* time_to_tm(const s32* seconds, tm* date);  // 1970 to 2106
 
 }  // namespace mv

@@ -26,7 +26,7 @@ static u64 get(u32* parts, u32 parts_per_second) {
     return now / hz;
 }
 
-int tod_set(const tod_time& time) { return set(u64(time.seconds), time.microseconds, 1'000'000); }
+int tod_set(const tod_time& time) { return set(u32(time.seconds), time.microseconds, 1'000'000); }
 int tod_set_ns(const tod_time_ns& time) { return set(time.seconds, time.nanoseconds, 1'000'000'000); }
 
 int tod_get(tod_time* time) {

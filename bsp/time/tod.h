@@ -1,5 +1,5 @@
 // The time of day, kept as a distance to the processor's time base: reading it needs no clock chip. Until it
-// is first set it is the time since start.
+// is first set it is the time since start. A word of seconds counts without a sign, so it lasts until 2106.
 #pragma once
 #include "lib/util/types.h"
 

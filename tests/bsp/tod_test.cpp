@@ -1,5 +1,6 @@
 #include "bsp/time/tod.h"
 
+#include "bsp/board_support.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 
@@ -31,6 +32,22 @@ TEST_F(TimeOfDay, CountsOnFromWhatWasSet) {
         u64 seconds64;
         EXPECT_EQ(tod_seconds64(&seconds64), 0x1'2345'6789u);
         EXPECT_EQ(seconds64, 0x1'2345'6789u);
+    });
+}
+
+TEST_F(TimeOfDay, FitsAWordUntil2106) {
+    const std::pair<u32, const char*> moments[] = {{1'254'477'600, "2009-10-02 10:00:00"},
+                                                   {0x7FFFFFFF, "2038-01-19 03:14:07"},
+                                                   {0x80000000, "2038-01-19 03:14:08"},
+                                                   {0xFFFFFFFF, "2106-02-07 06:28:15"}};
+    run([&] {
+        for (const auto& [seconds, date] : moments) {
+            tod_set({s32(seconds), 0});
+            EXPECT_EQ(tod_seconds64(), seconds);
+            clear_console();
+            date_stamp_print("");
+            EXPECT_EQ(lines(), date);
+        }
     });
 }
 

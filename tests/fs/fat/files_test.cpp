@@ -1,3 +1,4 @@
+#include "bsp/time/tod.h"
 #include "fs/fat/volume.h"
 #include "tests/support/storage/fat_test.h"
 
@@ -40,6 +41,18 @@ TEST_F(FatFiles, KeepTheirSizeWhenAReaderClosesLast) {
         EXPECT_EQ(fatfs_close(fs, &b, nullptr), 0);
     });
     check_volume();
+}
+
+TEST_F(FatFiles, HaveTheDateOfTheirCreation) {
+    run_on("-F 16 -s 4", 20'000, {}, [&](MemoryMedium&) {
+        tod_set({s32(2'223'374'400), 0});
+        EXPECT_EQ(write_file(fs, "new", Bytes(10)), 0);
+        fatfs_dirent entry;
+        ASSERT_EQ(fatfs_opendir(fs, &a, "", nullptr), 0);
+        ASSERT_GT(fatfs_readdir(fs, &a, 0, &entry, nullptr), 0);
+        EXPECT_EQ(entry.created, 2'223'374'400);
+        EXPECT_EQ(entry.creation_date >> 9, 2040 - 1980);
+    });
 }
 
 TEST_F(FatFiles, AreRefusedForAReason) {
