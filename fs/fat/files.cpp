@@ -5,6 +5,7 @@
 #include "bsp/time/calendar.h"
 #include "fs/fat/directory.h"
 #include "lib/util/bytes.h"
+#include "zyk/kthread.h"
 
 namespace mv {
 
@@ -44,6 +45,7 @@ static bool is_chain_open(const fatfs_volume* fs, u32 first) {
 // ---- Files
 
 int fatfs_open(fatfs_volume* fs, fatfs_file* f, const char* path, int* err) {
+    kthread_stack_check();
     fatfs_file* const dir = &fs->directory;
     const char* const name = fatfs_walk_path(fs, dir, path, err);
     directory_entry e;
@@ -70,6 +72,7 @@ static int renew(fatfs_volume* fs, fatfs_file* dir, u32 index, directory_entry* 
 }
 
 int fatfs_create(fatfs_volume* fs, fatfs_file* f, const char* path, int* err) {
+    kthread_stack_check();
     fatfs_file* const dir = &fs->directory;
     const char* const name = fatfs_walk_path(fs, dir, path, err);
     if (!name) return -1;
@@ -102,6 +105,7 @@ static int update_entry(fatfs_volume* fs, const fatfs_file* f, int* err) {
 
 // The entry comes last, so it never leads to clusters that the table on the medium has as free.
 int fatfs_close(fatfs_volume* fs, fatfs_file* f, int* err) {
+    kthread_stack_check();
     unlink_open(fs, f);
     if (f->parent == NO_PARENT) {
         if (!is_chain_open(fs, f->first)) fatfs_free_chain(fs, f->first, err);
@@ -114,6 +118,7 @@ int fatfs_close(fatfs_volume* fs, fatfs_file* f, int* err) {
 }
 
 int fatfs_remove(fatfs_volume* fs, const char* path, int* err) {
+    kthread_stack_check();
     fatfs_file* const dir = &fs->directory;
     const char* const name = fatfs_walk_path(fs, dir, path, err);
     directory_entry e;
@@ -154,6 +159,7 @@ static u32 new_directory(fatfs_volume* fs, fatfs_file* dir, u32 parent, int* err
 }
 
 int fatfs_mkdir(fatfs_volume* fs, const char* path, int* err) {
+    kthread_stack_check();
     fatfs_file* const dir = &fs->directory;
     const char* const name = fatfs_walk_path(fs, dir, path, err);
     if (!name) return -1;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "lib/avm/ancillary/ancillary_reader.h"
+#include "lib/util/poll_timer.h"
 #include "libvisin/input_objects.h"
 #include "sw/sdi/visin_counts.h"
 
@@ -30,6 +31,7 @@ void avm_init() {
 }
 
 void avm_process_frame(u32 input, s32) {
+    tick_counter_advance();
     if (AncillaryReader* reader = reader_of(input)) reader->readField();
 }
 
