@@ -39,6 +39,7 @@ struct fatfs_volume {
     u32 next_free;        // where the next search for a free cluster begins
     u32 allocated;        // how many were given out
     fatfs_file* open_files;
+    char refusal[64];  // why it could not be mounted
     // A window of the allocation table.
     u32 cache_state;  // 0: empty, 1: as on the medium, 2: changed
     u32 cache_sector, cache_count;

@@ -4,6 +4,7 @@
 #include "fs/media/media.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
+#include "lib/util/text.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -16,14 +17,22 @@ static int read_boot_sector(fatfs_volume* fs, int* err) {
     return fs->cache[510] == 0x55 && fs->cache[511] == 0xAA ? 0 : fail(err, NET_NO_DEVICE);
 }
 
-// The first partition of a type that we know; without one, the whole medium is the volume.
-static void choose_partition(fatfs_volume* fs) {
+// The first partition of a type that we know; without one, the whole medium is the volume. Returns the type
+// of the first other one then, or 0 when there is no table of partitions either.
+static u8 choose_partition(fatfs_volume* fs) {
+    constexpr u8 ACTIVE = 0x80;
+    u8 other = 0;
+    bool is_table = true;
     for (const u8* p = fs->cache + 446; p < fs->cache + 510; p += 16) {
-        if (p[4] != 1 && p[4] != 4 && p[4] != 6) continue;
-        fs->start = load_le32(p + 8);
-        fs->sectors = load_le32(p + 12);
-        return;
+        if (p[4] == 1 || p[4] == 4 || p[4] == 6) {
+            fs->start = load_le32(p + 8);
+            fs->sectors = load_le32(p + 12);
+            return 0;
+        }
+        is_table &= (p[0] & ~ACTIVE) == 0;
+        if (!other) other = p[4];
     }
+    return is_table ? other : 0;
 }
 
 // Takes the volume's layout from its boot sector; false when it makes no sense or leaves the medium.
@@ -108,6 +117,24 @@ static void check_media(fatfs_volume* fs) {
     kprintf("media check completed\n");
 }
 
+static int find_volume(fatfs_volume* fs, u8* other_partition, int* err) {
+    if (fs->media->sec_size < 512) return fail(err, NET_NO_DEVICE);
+    if (read_boot_sector(fs, err) < 0) return -1;
+    *other_partition = choose_partition(fs);
+    if (read_boot_sector(fs, err) < 0) return -1;
+    return read_layout(fs) ? 0 : fail(err, NET_NO_DEVICE);
+}
+
+static void explain_refusal(fatfs_volume* fs, int why, u8 other_partition) {
+    if (why == NET_IO_ERROR)
+        strrcpy(fs->refusal, "it can't be read", sizeof fs->refusal);
+    else if (other_partition)
+        ksnprintf(fs->refusal, sizeof fs->refusal, "partition type 0x%02x, only 1, 4 and 6 work",
+                  other_partition);
+    else
+        strrcpy(fs->refusal, "it has no sound FAT volume", sizeof fs->refusal);
+}
+
 int fatfs_mount(media* m, fatfs_volume* fs, int check, int* err) {
     fs->media = m;
     fs->start = 0;
@@ -115,11 +142,13 @@ int fatfs_mount(media* m, fatfs_volume* fs, int check, int* err) {
     fs->cache_state = 0;
     fs->next_free = 2;
     fs->open_files = nullptr;
-    if (m->sec_size < 512) return fail(err, NET_NO_DEVICE);
-    if (read_boot_sector(fs, err) < 0) return -1;
-    choose_partition(fs);
-    if (read_boot_sector(fs, err) < 0) return -1;
-    if (!read_layout(fs)) return fail(err, NET_NO_DEVICE);
+    fs->refusal[0] = 0;
+    int why = 0;
+    u8 other_partition = 0;
+    if (find_volume(fs, &other_partition, &why) < 0) {
+        explain_refusal(fs, why, other_partition);
+        return fail(err, net_error(why));
+    }
     if (check) check_media(fs);
     return 0;
 }

@@ -143,7 +143,10 @@ int FileSysHandler::attach_media(const char* slot) {
 
 // An export stays mounted at its server.
 static void mount_volume(mount_point* p) {
-    if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), nullptr) < 0) return;
+    if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), nullptr) < 0) {
+        kprintf("%s is not mounted: %s\n", p->mn, p->volume.refusal);
+        return;
+    }
     ++p->generation;
     p->flags |= MPF_MOUNTED;
 }
@@ -181,6 +184,16 @@ void FileSysHandler::media_removed(int index) {
     held_mount p(index);
     if (p->type == FS_NFS) nfs_unmount(&p->nfs.client);
     p->flags &= ~(MPF_MEDIA | MPF_MOUNTED);
+}
+
+bool FileSysHandler::is_refused(const char* name, char* why, u32 size) {
+    for (int i = 0; i < nmpi; ++i) {
+        const held_mount p(i);
+        if (p->type != FS_FAT || p->flags != MPF_MEDIA || strcmp(p->mn, name)) continue;
+        strrcpy(why, p->volume.refusal, size);
+        return true;
+    }
+    return false;
 }
 
 int FileSysHandler::lock_media(int index) {

@@ -73,6 +73,8 @@ class FileSysHandler {
     static void mount_fatfs(int index, const char* name, media* m);
     static void mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid);
     static void media_removed(int index);
+    // Whether the medium that should have this name could not be mounted, and why.
+    static bool is_refused(const char* name, char* why, u32 size);
     static int lock_media(int index);  // keeps everybody off the slot, for a format
     static void release_media(int index);
 

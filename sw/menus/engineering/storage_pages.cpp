@@ -16,6 +16,9 @@ s32 compact_flash_presence_show() {
     const int present = ata_device_present(0);
     if (present < 0) return present;
     puts(present ? "Compact Flash plugged-in" : "Compact Flash either not plugged-in or is not supported");
+    char why[64];
+    if (present && FileSysHandler::is_refused("card1", why, sizeof why))
+        kprintf("It is not mounted: %s\n", why);
     return 0;
 }
 

@@ -159,7 +159,7 @@ TEST_F(FileSystems, FormatACard) {
         card.sectors_until_pulled = 10;
         clear_console();
         EXPECT_EQ(FileSysHandler::format("/card1/", &err), -1);
-        EXPECT_EQ(lines(), "format failed: input/output error\n");
+        EXPECT_EQ(lines(), "format failed: input/output error\ncard1 is not mounted: it can't be read\n");
         FileSysHandler::media_removed(slot);
         EXPECT_EQ(FileSysHandler::format("/ata1/", &err), -1);
         EXPECT_EQ(err, NET_NO_FILE);

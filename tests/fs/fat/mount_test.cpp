@@ -35,6 +35,7 @@ TEST_F(FatMount, TakesTheFirstPartitionOfAKnownType) {
         // The partition table itself is no volume, and the volume must lie inside its partition.
         second[4] = 0x0C;
         EXPECT_EQ(error_of_mount(card), NET_NO_DEVICE);
+        EXPECT_STREQ(volume.refusal, "partition type 0x0c, only 1, 4 and 6 work");
         second[4] = 6;
         store_le32(second + 12, 39'999);
         EXPECT_EQ(error_of_mount(card), NET_NO_DEVICE);
@@ -71,11 +72,13 @@ TEST_F(FatMount, RefusesSenselessBootSectors) {
             card.restore();
             for (u32 i = 0; i < f.size; ++i) card.bytes[f.offset + i] = u8(f.value >> 8 * i);
             EXPECT_EQ(error_of_mount(card), NET_NO_DEVICE) << f.what;
+            EXPECT_STREQ(volume.refusal, "it has no sound FAT volume");
         }
         card.restore();
         EXPECT_EQ(error_of_mount(card), 0);
         card.sectors_until_pulled = 0;
         EXPECT_EQ(error_of_mount(card), NET_IO_ERROR);
+        EXPECT_STREQ(volume.refusal, "it can't be read");
         card.num_sec = 0;
         EXPECT_EQ(error_of_mount(card), NET_NO_DEVICE);
     });

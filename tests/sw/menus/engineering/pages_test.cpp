@@ -223,6 +223,24 @@ TEST_F(PagesTest, CompactFlashTestLeavesAnEmptyVolumeAndTellsOfAMissingCard) {
     });
 }
 
+TEST_F(PagesTest, CompactFlashIsRefusedForAReason) {
+    start([&] {
+        expect_pages({{"16/1/", "Compact Flash plugged-in\n"}});
+        board::compact_flash_socket().pull();
+        sleep_ms(3000);
+        std::string table(512, 0);  // as on a card from the shop
+        table[450] = 0x0C;
+        table.replace(510, 2, "\x55\xAA");
+        std::fstream(image(), std::ios::in | std::ios::out).write(table.data(), 512);
+        clear_console();
+        board::compact_flash_socket().insert(image());
+        for (u32 s = 0; s < 60 && !printed("card1 is not mounted"); ++s) sleep_s(1);
+        EXPECT_TRUE(printed("card1 is not mounted: partition type 0x0c, only 1, 4 and 6 work\r")) << lines();
+        expect_pages(
+            {{"16/1/", "plugged-in\nIt is not mounted: partition type 0x0c, only 1, 4 and 6 work\n"}});
+    });
+}
+
 // The card status thread talks to the modules for much of the time, on the same I2C master.
 TEST_F(PagesTest, ModulesAndRetimersAreReadUndisturbed) {
     start([] {
