@@ -135,4 +135,9 @@ bool Ifmgr::Is_broadcast(u32 address) const {
            find([&](const ether_softc& port) { return address == port.subnet_broadcast; });
 }
 
+bool Ifmgr::Is_for_many(u32 address) const {
+    if (is_multicast(address) || address == BROADCAST_ADDRESS) return true;
+    return !Is_local_addr(address) && (Is_net_broadcast(address) || Is_subnet_broadcast(address));
+}
+
 }  // namespace mv

@@ -58,6 +58,7 @@ class Ifmgr {
     bool Is_net_broadcast(u32 address) const;
     bool Is_subnet_broadcast(u32 address) const;
     bool Is_broadcast(u32 address) const;
+    bool Is_for_many(u32 address) const;  // any of these, or multicast
 
   private:
     template <class Test>

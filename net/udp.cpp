@@ -14,7 +14,6 @@ namespace mv {
 
 enum : u32 { SOURCE_PORT = 0, DESTINATION_PORT = 2, LENGTH = 4, CHECKSUM = 6, UDP_HEADER_SIZE = 8 };
 constexpr u32 HEADERS = IP_HEADER_SIZE + UDP_HEADER_SIZE;
-constexpr u32 MAX_PAYLOAD = MBUF_DATA_SIZE - LINK_HEADER_RESERVE - HEADERS;
 constexpr u32 QUEUE_BYTES = 16383, QUEUE_BUFFERS = 32;  // what an endpoint keeps at most
 
 static udp_endpoint* endpoints;
@@ -113,7 +112,7 @@ int udp_bind_reserved(udp_endpoint* e, const sockaddr_in* address, u32 length) {
 // ---- Sending
 
 mbuf* udp_mget() {
-    mbuf* const m = m_get_packet(HEADERS + MAX_PAYLOAD);
+    mbuf* const m = m_get_packet(HEADERS + UDP_MAX_PAYLOAD);
     if (m) m_adj(m, HEADERS);
     return m;
 }
@@ -121,7 +120,7 @@ mbuf* udp_mget() {
 int udp_msend(udp_endpoint* e, mbuf* m, int, const sockaddr_in* to) {
     const net_guard guard;
     const s32 n = m->m_len;
-    if (u32(n) > MAX_PAYLOAD) {
+    if (u32(n) > UDP_MAX_PAYLOAD) {
         m_freem(m);
         return -1;
     }
@@ -135,7 +134,7 @@ int udp_msend(udp_endpoint* e, mbuf* m, int, const sockaddr_in* to) {
 }
 
 int udp_sendto(udp_endpoint* e, const void* data, u32 n, int flags, const sockaddr_in* to, u32) {
-    mbuf* const m = n <= MAX_PAYLOAD ? udp_mget() : nullptr;
+    mbuf* const m = n <= UDP_MAX_PAYLOAD ? udp_mget() : nullptr;
     if (!m) return -1;
     if (n) std::memcpy(mtod(m), data, n);
     m->m_len = s32(n);

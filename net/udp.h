@@ -10,6 +10,7 @@ namespace mv {
 struct mbuf;
 
 constexpr u32 UDP_BOUND = 1;
+constexpr u32 UDP_MAX_PAYLOAD = 1472;  // of a datagram that is sent: an Ethernet frame carries no more
 
 struct udp_endpoint {
     udp_endpoint* next;
@@ -27,7 +28,7 @@ int udp_bind(udp_endpoint* e, const sockaddr_in* address, u32 length);          
 int udp_bind_reserved(udp_endpoint* e, const sockaddr_in* address, u32 length);  // port 0: one below 1024
 int udp_detach(udp_endpoint* e);
 
-// These return the bytes of one datagram: -1 when it could not be sent (at most 1972 can), 0 when none is
+// These return the bytes of one datagram: -1 when it was not sent, as one that is too long, 0 when none is
 // queued. What doesn't fit the buffer is lost.
 int udp_sendto(udp_endpoint* e, const void* data, u32 n, int flags, const sockaddr_in* to, u32 length);
 int udp_recvfrom(udp_endpoint* e, void* buffer, u32 n, int flags, sockaddr_in* from, u32* length);

@@ -49,9 +49,17 @@ static bool is_for_us(const mbuf* m) {
            interfaces.Is_net_broadcast(to) || interfaces.Is_subnet_broadcast(to);
 }
 
+// An answer to a broadcast address would go to every host.
+static bool is_from_a_host(const u8* ip) {
+    const Ifmgr& interfaces = Ifmgr::instance();
+    const u32 from = ip_source(ip);
+    return !is_multicast(from) && (!interfaces.Is_broadcast(from) || interfaces.Is_local_addr(from));
+}
+
 void ip_input(mbuf* m) {
     assert(m);
-    if (!is_sound(mtod(m), u32(m->m_len)) || !is_for_us(m)) return m_freem(m);
+    const bool wanted = is_sound(mtod(m), u32(m->m_len)) && is_from_a_host(mtod(m)) && is_for_us(m);
+    if (!wanted) return m_freem(m);
     m->m_pktlen = load_be16(mtod(m) + IPH_LENGTH);
     m->m_len = s32(m->m_pktlen);
     if (load_be16(mtod(m) + IPH_FRAGMENT) & (FRAGMENT_MORE | FRAGMENT_OFFSET)) m = ip_reassemble(m);

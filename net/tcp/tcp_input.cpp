@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "lib/util/number.h"
+#include "net/ifmgr.h"
 #include "net/netutil.h"
 #include "net/tcp/tcp.h"
 #include "net/tcp/tcpcb.h"
@@ -76,7 +77,7 @@ void arrival::process() {
 }
 
 void arrival::reset_sender() {
-    if (s.has(FLAG_RST) || is_multicast(s.destination)) return;
+    if (s.has(FLAG_RST)) return;
     mbuf* const buffer = std::exchange(m, nullptr);
     if (s.has(FLAG_ACK))
         tcp_respond(tp, s, buffer, 0, s.ack, FLAG_RST);
@@ -100,6 +101,7 @@ inpcb* look_up(const tcp_header& h) {
 
 verdict arrival::find_connection() {
     if (!s.source || !s.destination) return DONE;  // either would match every connection
+    if (Ifmgr::instance().Is_for_many(s.destination)) return DONE;
     const inpcb* inp = look_up(s);
     u32 iss = tcp_iss;
     if (const tcpcb* const old = inp ? inp->inp_ppcb : nullptr;
@@ -130,7 +132,7 @@ verdict arrival::take_new_connection(socket_t* listener, u32 iss) {
     inp->inp_lport = s.destination_port;
     const sockaddr_in peer = socket_address(s.source, s.source_port);
     const bool asks = (s.flags & (FLAG_SYN | FLAG_ACK | FLAG_RST)) == FLAG_SYN;
-    if (!asks || is_multicast(s.destination) || in_pcbconnect(inp, &peer)) {
+    if (!asks || in_pcbconnect(inp, &peer)) {
         soabort(so);
         return s.has(FLAG_ACK) ? ANSWER_WITH_RESET : DONE;
     }

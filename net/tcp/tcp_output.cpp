@@ -44,7 +44,7 @@ struct piece {
 
 static bool is_timed(const tcpcb* tp) { return tp->t_timer[TCPT_REXMT] || tp->t_timer[TCPT_PERSIST]; }
 
-static void stop_persisting(tcpcb* tp) { tp->t_timer[TCPT_PERSIST] = tp->t_rxtshift = 0; }
+static void stop_persisting(tcpcb* tp) { tp->t_timer[TCPT_PERSIST] = tp->t_rxtshift = tp->t_shut = 0; }
 
 static piece next_piece(tcpcb* tp) {
     u32 window = min(tp->snd_wnd, tp->snd_cwnd);

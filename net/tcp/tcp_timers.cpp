@@ -63,7 +63,10 @@ void tcp_setpersist(tcpcb* tp) {
     if (tp->t_rxtshift < MAX_BACK_OFFS) ++tp->t_rxtshift;
 }
 
+// The peer may take its time as long as it answers and somebody here still has the socket.
 static tcpcb* probe_window(tcpcb* tp) {
+    const bool nobody_waits = tp->so()->so_state & SS_NOFDREF;
+    if (min(tp->t_shut, nobody_waits ? tp->t_shut : tp->t_idle) >= MAX_IDLE) return tcp_drop(tp, NET_TIMEOUT);
     tcp_setpersist(tp);
     tp->t_force = true;
     tcp_output(tp);
@@ -98,7 +101,9 @@ tcpcb* tcp_timers(tcpcb* tp, tcp_timer expired) {
 static void tick(tcpcb* tp) {
     for (const tcp_timer timer : {TCPT_REXMT, TCPT_PERSIST, TCPT_KEEP, TCPT_2MSL})
         if (tp->t_timer[timer] && --tp->t_timer[timer] == 0 && !tcp_timers(tp, timer)) return;
-    if (tp->t_idle < std::numeric_limits<s32>::max()) ++tp->t_idle;
+    for (s32* const time : {&tp->t_idle, &tp->t_shut})
+        if (*time < std::numeric_limits<s32>::max()) ++*time;
+    if (!tp->t_timer[TCPT_PERSIST]) tp->t_shut = 0;
     if (tp->t_rtt) ++tp->t_rtt;
 }
 

@@ -62,6 +62,7 @@ struct tcpcb {
     u32 max_sndwnd;
 
     s32 t_idle;  // since the last segment came
+    s32 t_shut;  // since the peer's window has been too small for what waits, without a break
     s32 t_rtt;   // since t_rtseq was sent, from 1; 0: nothing is timed
     u32 t_rtseq;
     s32 t_srtt, t_rttvar;  // the round trip times 32, its variance times 16

@@ -47,6 +47,9 @@ TEST_F(IpTest, DropsWhatIsNotSound) {
             {changed(20, "\x0D"), ""},  // asks for the time
             {IpPacket{.payload = be32(7) + "\1\2\3"}.frame(), ""},
             {IpPacket{.protocol = PROTOCOL_UDP}.frame(), ""},
+            {echo_request("", ipv4(10, 0, 2, 255)).frame(), ""},  // the answers would go to everybody
+            {echo_request("", BROADCAST_ADDRESS).frame(), ""},
+            {echo_request("", ipv4(224, 0, 0, 1)).frame(), ""},
         };
         CardPort port(7);
         for (const auto& [frame, message] : cases) {

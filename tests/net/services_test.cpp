@@ -112,7 +112,7 @@ TEST_F(NetTest, DiscoveryAnswersWithTheRequestsId) {
             testing::IsSubstring,
             "Recv'd req id 16909060 from 10.0.2.2:5000\nSend req id 16909060 to 10.0.2.2:9670\n", lines());
         EXPECT_EQ(ask("abc"), Frames{});
-        EXPECT_EQ(ask("from a group", ipv4(224, 0, 0, 1)), Frames{});
+        EXPECT_EQ(ask("from nowhere", ipv4(9, 9, 9, 9)), Frames{});
         EXPECT_TRUE(printed("discovery_main udp error\r"));
     });
 }

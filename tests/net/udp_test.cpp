@@ -63,22 +63,22 @@ TEST_F(UdpTest, AnEndpointThatIsAttachedAgainStartsAfresh) {
     });
 }
 
-TEST_F(UdpTest, SendsWhatFitsOneBuffer) {
+TEST_F(UdpTest, SendsWhatFitsAFrame) {
     run_network([&] {
         CardPort port(7);
-        for (const size_t size : {0, 1, 1472, 1972}) {
+        for (const size_t size : {0, 1, 1472}) {
             EXPECT_EQ(port.send(pattern(size)), int(size));
             const Frame frame = answers_to({}).at(0);
             EXPECT_EQ(UdpPacket::in(frame), (UdpPacket{CARD_ADDRESS, 7, HOST_ADDRESS, 5000, pattern(size)}));
             EXPECT_EQ(IpPacket::in(frame)->ttl, 64);
             EXPECT_EQ(number_at(frame, 40, 2), 0u) << "no checksum";
         }
-        EXPECT_EQ(port.send(pattern(1973)), -1);
+        EXPECT_EQ(port.send(pattern(1473)), -1);
 
         const sockaddr_in to = socket_address(HOST_ADDRESS, 9);
-        for (const auto& [length, result] : {std::pair(2, 2), std::pair(1973, -1)}) {
+        for (const auto& [length, result] : {std::pair(2, 2), std::pair(1473, -1)}) {
             mbuf* const m = udp_mget();
-            EXPECT_EQ(m->m_len, 1972);
+            EXPECT_EQ(m->m_len, 1472);
             memcpy(mtod(m), "in", 2);
             m->m_len = length;
             EXPECT_EQ(udp_msend(&port, m, 0, &to), result);

@@ -48,7 +48,7 @@ class Datagram {
     void send() { udp_sendto(&endpoint, _text, _length, 0, &server, sizeof server); }
 
   private:
-    char _text[2048];
+    char _text[UDP_MAX_PAYLOAD + 1];
     u32 _length = 0;
 };
 

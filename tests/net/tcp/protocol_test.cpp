@@ -35,6 +35,11 @@ TEST_F(ProtocolTest, ResetsWhatHasNoConnectionAndIgnoresWhatIsUnsound) {
 
         IpPacket syn = packet({"S", 0}), from_nobody = syn, too_short = syn, offset_beyond = syn,
                  offset_within = syn;
+        for (const u32 everybody : {ipv4(10, 0, 2, 255), ipv4(10, 255, 255, 255), BROADCAST_ADDRESS}) {
+            IpPacket to_all = syn;
+            to_all.to = everybody;
+            EXPECT_EQ(answers_to({to_all.frame()}), Frames{}) << hex(everybody);
+        }
         Frame bad_sum = syn.frame();
         bad_sum[50] ^= 1;
         from_nobody.from = 0;
@@ -298,6 +303,34 @@ TEST_F(ProtocolTest, ProbesAClosedWindowEvenOneThatClosedOnItsData) {
     });
 }
 
+TEST_F(ProtocolTest, GivesUpAPeerBehindAClosedWindowAfterTenMinutes) {
+    card.time_limit *= 40;
+    const struct {
+        bool answers, closed;
+        double seconds;
+    } cases[] = {{false, false, 630}, {false, true, 630}, {true, true, 630}, {true, false, 3000}};
+    run_network([&] {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << c.answers << c.closed);
+            establish();
+            sleep_s(700);  // silence before there is anything to send doesn't count
+            write("abcdef");
+            heard();
+            say({"A", 1, 3, "", 0});
+            if (c.closed) socket_close(fd, nullptr);
+            const u64 start = uptime_s();
+            while (connection() && uptime_s() < start + 3000) {
+                heard(1000);
+                if (c.answers && !last.empty()) say({"A", 1, 3, "", 0});
+            }
+            EXPECT_NEAR(double(uptime_s() - start), c.seconds, 31);
+        }
+        EXPECT_EQ(say({"A", 1, 3, "", 100}), "PA 3+4 1");
+        char byte;
+        EXPECT_EQ(ERROR_OF(recv, fd - 1, &byte, 1, 0), NET_TIMEOUT) << "the first one";
+    });
+}
+
 TEST_F(ProtocolTest, SendsLaterWhatItHadNoBufferFor) {
     run_network([&] {
         establish();
@@ -447,7 +480,7 @@ TEST_F(ProtocolTest, KeepAliveDropsADeadConnection) {
 // ---- Spoilt segments
 
 TEST_F(ProtocolTest, MutatedSegmentsDoNoHarm) {
-    card.time_limit *= 2;
+    card.time_limit *= 3;
     stored[0].gateway = HOST_ADDRESS;
     run_network([&] {
         std::mt19937 random;
@@ -496,19 +529,7 @@ TEST_F(ProtocolTest, MutatedSegmentsDoNoHarm) {
         EXPECT_GE(std::ranges::count(states, true), 7);
         socket_close(fd, &ignored);
         socket_close(listener, nullptr);
-        // Only a peer that answers can end a connection that waits for its window.
-        neighbours.on_frame = [&](const Frame& frame) {
-            const auto ip = IpPacket::in(frame);
-            if (!ip || ip->protocol != 6 || ip->payload[13] & FLAG_RST) return;
-            const Bytes& tcp = ip->payload;
-            neighbours.send(IpPacket{.from = ip->to,
-                                     .to = ip->from,
-                                     .protocol = 6,
-                                     .payload = tcp.substr(2, 2) + tcp.substr(0, 2) + tcp.substr(8, 4) +
-                                                be32(0) + "\x50\4" + Bytes(6, 0)}
-                                .frame());
-        };
-        sleep_s(680);
+        sleep_s(900);  // the longest wait for an answer
         expect_unharmed();
         EXPECT_TRUE(all_records_are_free());
     });

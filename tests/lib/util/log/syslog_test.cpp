@@ -50,6 +50,8 @@ TEST_F(SyslogTest, SendsADatagramForEachMessage) {
 
         const std::string large(1023, 'x');
         EXPECT_EQ(sent_by([&] { mlog_error("%s", large.c_str()); }), begin + "studio dravon[test]: " + large);
+        const std::string sent = sent_by([&] { syslog("fans", 0xB, "%s%s", large.c_str(), large.c_str()); });
+        EXPECT_EQ(sent.size(), 6 + 1472u) << "it is cut to what a frame carries";
         mlog_close_all();
         EXPECT_TRUE(CardPort(FIRST_FREE_PORT).bound()) << "still attached";
         EXPECT_FALSE(mlog_is_active());
