@@ -8,6 +8,7 @@
 #include "sw/factory/tav_fpga_test.h"
 #include "sw/factory/test_config.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/sdi/fpga/fpga_start.h"
 #include "sw/sdi/interlinks.h"
 #include "sw/sdi/spartan_words.h"
 #include "zyk/clock.h"
@@ -59,9 +60,9 @@ void fpga_test_interrupts() {
 
 // ---- PCI Express
 
-static bool pcie_link_good(u32 bank, u32 switch_port) {
+static bool pcie_link_good(u32 bank) {
     constexpr u32 STATION = 2, LINK = 0x78, ACTIVE = 0x20, FOUR_LANES = 0x41;
-    const u32 link = pex8624_i2c_read(STATION, switch_port, LINK);
+    const u32 link = pex8624_i2c_read(STATION, fpga_switch_port(bank), LINK);
     const char* fault = link >> 24 != ACTIVE           ? "Down"
                         : u8(link >> 16) != FOUR_LANES ? "Fault (link is not at optimal speed)"
                                                        : nullptr;
@@ -74,7 +75,7 @@ void fpga_test_pcie(u32 rounds) {
     const u32 banks = fpga_test_banks();
     kprintf("Running PCIe test.....");
     bool good = true;
-    for (u32 bank = 0; bank < banks; ++bank) good &= pcie_link_good(bank, banks == 1 ? 1 : bank);
+    for (u32 bank = 0; bank < banks; ++bank) good &= pcie_link_good(bank);
     if (!good) return;
     for (u32 round = 0; round < rounds; ++round) {
         for (u32 bank = 0; bank < banks; ++bank) fpga_write({bank, SCRATCH}, round);

@@ -64,9 +64,9 @@ static void set_input_rate(u32 rate, u32 ports) {
     }
 }
 
-static u32 ports_without_connector() {  // the last ones of each bank
+static u32 connectors_per_bank() {
     const u32 id = cardinfo_board_id();
-    return id == 10 || id == 11 || id == 14 || id == 15 ? 2 : 0;
+    return id == 10 || id == 11 || id == 14 || id == 15 ? FPGA_TEST_SDI_PORTS - 2 : MAX_PORTS;
 }
 
 static void report_inputs(u32 ports) {
@@ -74,7 +74,7 @@ static void report_inputs(u32 ports) {
     u64 results[MAX_BANKS * MAX_PORTS];
     u32 count = 0;
     for (u32 bank = 0; bank < cardinfo_num_banks(); ++bank)
-        for (u32 port = 0; port + ports_without_connector() < ports; ++port)
+        for (u32 port = 0; port < min(ports, connectors_per_bank()); ++port)
             results[count++] = fpga_read({bank, FIRST_RX_STATUS + port});
     puts("\n\t Input | CDR Clock | TRS | TRS Errors | CRC Errors | RESULT");
     for (u32 i = 0; i < count; ++i) {
@@ -88,16 +88,19 @@ static void report_inputs(u32 ports) {
 void fpga_test_sdi_inputs(u32 rate, u32 ports_per_bank) {
     constexpr u32 SETTLE_US = 256;
     if (ports_per_bank > MAX_PORTS) return refuse();
+    const u32 present = test_config.sdirx_ports ? test_config.sdirx_ports : ports_per_bank;
+    const u32 ports = min(ports_per_bank, present);
     sleep_us(SETTLE_US);
     restart_error_counts();
     sleep_us(SETTLE_US);
-    set_input_rate(rate, ports_per_bank);
+    set_input_rate(rate, ports);
     sleep_us(SETTLE_US);
     restart_error_counts();
     puts("Running test (2 min)...");
     sleep_s(120);
     restart_error_counts();
-    report_inputs(ports_per_bank);
+    report_inputs(ports);
+    if (present > ports) kprintf("Not tested: inputs %u to %u of each FPGA\n", ports + 1, present);
 }
 
 // ---- Outputs

@@ -43,7 +43,9 @@ static const test_board* this_board() {
 
 u32 fpga_test_banks() {
     const test_board* board = this_board();
-    return board && board->banks ? board->banks : cardinfo_num_banks();
+    u32 banks = board && board->banks ? board->banks : cardinfo_num_banks();
+    while (banks > 1 && !fpga_has({banks - 1, 0})) --banks;
+    return banks;
 }
 
 // ---- The set-up

@@ -32,7 +32,8 @@ void fpga_test_set_retimer_rate(u32 mode, u32 rate_select, u32 receive_side, u32
 enum : u32 { SDI_IN_SD, SDI_IN_HD, SDI_IN_3G };  // and two faster rates
 enum : u32 { SDI_OUT_HD, SDI_OUT_3G };           // likewise
 enum : u32 { SDI_OUT_60, SDI_OUT_59_94, SDI_OUT_50 };
-void fpga_test_sdi_inputs(u32 rate, u32 ports_per_bank);  // at most 20; takes two minutes
+// At most 20 of a bank, and once the set-up has run no more than it has; names the others. Takes two minutes.
+void fpga_test_sdi_inputs(u32 rate, u32 ports_per_bank);
 // Patterns: 0 colour bars, 1 checkfield, 2 PLL, 3 equalizer.
 void fpga_test_set_sdi_output(u32 video_rate, u32 frame_rate, u32 pattern);
 void fpga_test_setup_raster(u32 bank, u32 index);  // 0: 2160p60, 1: 2160p30, 2: 1080p60

@@ -14,7 +14,7 @@ struct fpga_test_config {
 };
 extern fpga_test_config test_config;
 
-u32 fpga_test_banks();  // some cards of one bank have two FPGAs to test
+u32 fpga_test_banks();  // a card of one bank may have a second FPGA; only one that answers counts
 
 // ---- Steps of the set-up
 void xge_test_start();       // the data ports send a pattern and check what comes back

@@ -40,18 +40,19 @@ static s32 load_video_fpgas() {
 
 // ---- The PCI buses
 
-static bool pcie_link_check(bool first_place) {
+u32 fpga_switch_port(u32 fpga) { return (fpga == 0) == places_swapped(); }
+
+static bool pcie_link_check(u32 fpga) {
     constexpr u32 LINK = 0x78, FOUR_LANES_ACTIVE = 0x2041;
-    const u32 port = first_place == places_swapped();
-    if (pex8624_i2c_read(2, port, LINK) >> 16 == FOUR_LANES_ACTIVE) return true;
+    if (pex8624_i2c_read(2, fpga_switch_port(fpga), LINK) >> 16 == FOUR_LANES_ACTIVE) return true;
     puts("PCIe Link Error!");
     return false;
 }
 
 static void check_links() {
-    for (u32 fpga = 1; fpga <= cardinfo_num_banks(); ++fpga) {
-        if (pcie_link_check(fpga == 1)) continue;
-        kprintf("Link Check Failed for FPGA[%u]....\n", fpga);
+    for (u32 fpga = 0; fpga < cardinfo_num_banks(); ++fpga) {
+        if (pcie_link_check(fpga)) continue;
+        kprintf("Link Check Failed for FPGA[%u]....\n", fpga + 1);
         assert_in("int fpga_init()", 0);
     }
 }

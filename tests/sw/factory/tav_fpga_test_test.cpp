@@ -1,5 +1,6 @@
 #include "board/chips/i2c_slaves.h"
 #include "board/chips/pci/pci_tree.h"
+#include "board/fpga/fpga_design.h"
 #include "board/fpga/outputs/fpga_encoders.h"
 #include "board/fpga/outputs/output_plls.h"
 #include "board/fpga/spartan.h"
@@ -21,18 +22,12 @@ constexpr u32 checker(u32 port) { return generator(12 + port); }
 
 // ---- The set-up and the whole sequence
 
-struct Product {
-    u32 code, ports, inputs, interrupts, done;
-    friend void PrintTo(const Product& p, std::ostream* out) { *out << p.code; }
-};
-class HealthyCard : public FactoryCard, public testing::WithParamInterface<Product> {};
+class HealthyCard : public FactoryCard, public testing::WithParamInterface<u32> {};
 INSTANTIATE_TEST_SUITE_P(, HealthyCard,
-                         testing::Values(Product{5, 24, 36, 6, 12}, Product{8, 0, 36, 6, 11},
-                                         Product{10, 0, 16, 3, 6}));
+                         testing::Values(2, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 19, 20));
 
 TEST_P(HealthyCard, PassesTheAutomatedSequence) {
-    const Product product = GetParam();
-    card.product = product.code;
+    card.product = GetParam();
     run_set_up([&] {
         start_serial_ports();
         type(std::string(8, '\r'));
@@ -42,10 +37,14 @@ TEST_P(HealthyCard, PassesTheAutomatedSequence) {
         });
         for (const char* bad : {"ERROR", "FAIL", "failed", "detected!"})
             EXPECT_EQ(count(bad, text), 0u) << text;
-        EXPECT_EQ(count("ls ", text), 6 * product.ports);
-        EXPECT_EQ(count("| Pass\n", text), 2 * product.inputs);
-        EXPECT_EQ(count("Testing IRQ", text), product.interrupts);
-        EXPECT_EQ(count("DONE\n", text), product.done) << text;
+        const board::FpgaDesign& design = board::fpga_design();
+        const u32 banks = design.banks, interrupts = 3 * banks;
+        EXPECT_EQ(count("ls ", text), 6 * banks * design.data_ports);
+        EXPECT_EQ(count("| Pass\n", text), 2 * banks * std::min(design.inputs, 18u));
+        EXPECT_EQ(count("Not tested: inputs 19 to 32 of each FPGA\n", text), design.inputs > 18 ? 2u : 0u);
+        EXPECT_EQ(count("Testing IRQ", text), interrupts);
+        const u32 links = (design.data_ports ? 2 : 1) + (banks > 1);
+        EXPECT_EQ(count("DONE\n", text), links + banks + interrupts + 1) << text;
         EXPECT_EQ(count("Setting output SDI to ", text), 6u);
         EXPECT_TRUE(
             text.ends_with("Setting output SDI to 720p50. Press enter to continue\n\nAll Tests Complete.\n"))
@@ -82,11 +81,11 @@ struct Mismatch {
 class StrangeCard : public FactoryCard, public testing::WithParamInterface<Mismatch> {};
 INSTANTIATE_TEST_SUITE_P(, StrangeCard,
                          testing::Values(Mismatch{3, 46, 2, 2, "0"},
-                                         Mismatch{2, 46, 2, 2, "_n_xge_xcvr == test"},
+                                         Mismatch{5, 46, 12, 11, "_n_xge_xcvr == test"},
                                          Mismatch{8, 47, 16, 16, "_n_ic_xcvr < 16"},
                                          Mismatch{8, 48, 0x20012, 0x10012, "_n_sditx_xcvr == test"}));
 
-TEST_P(StrangeCard, IsNotSetUp) {  // product 2 is taken to have a second FPGA
+TEST_P(StrangeCard, IsNotSetUp) {
     const Mismatch m = GetParam();
     card.product = m.product;
     expect_panic("abort", [&] {
@@ -99,13 +98,9 @@ TEST_P(StrangeCard, IsNotSetUp) {  // product 2 is taken to have a second FPGA
     EXPECT_HAS(lines(), "function \"init_fpga_test\"");
 }
 
-TEST_F(FactoryCard, HasASecondFpgaAndItsOwnWiringOnProduct2) {
+TEST_F(FactoryCard, HasItsOwnWiringOnProduct2) {
     card.product = 2;
-    run_loaded([] {
-        EXPECT_EQ(output([] { fpga_test_interlinks(ROUNDS); }), "Running FPGA interlink test.....DONE\n");
-        EXPECT_HAS(output([] { fpga_test_memory(MEMORY_K); }), "Running FPGA[2] memory test.....");
-        for (const u32 counts : {46, 47, 48}) fpga_registers(0).show(counts, 0);  // as the absent one reads
-        init_fpga_test();
+    run_set_up([] {
         const auto& transmitters = static_cast<board::RegisterFile*>(board::i2c_slave(2, 0x32))->bytes;
         for (const u32 ports : {1, 2}) {
             fpga_test_set_retimer_rate(1, 1, 0, ports);
@@ -228,14 +223,14 @@ TEST_F(FactoryCard, ShowsTheStatusOfOnePort) {
 
 TEST_F(FactoryCard, ListsTheSdiInputsThatFail) {
     card.product = 11;  // 16 of each bank's 18 have a connector
-    run_set_up([] {
+    run_loaded([] {
+        for (const u32 bank : {0, 1}) fpga_registers(bank).show(48, 0x20012);
+        init_fpga_test();
         fpga_registers(1).show(49, u64(2) << 32);
         fpga_registers(1).show(50, u64(1) << 32 | 40000u << 16 | 2);
         fpga_registers(0).show(49 + 16, 0);
         const std::string text = output([] { fpga_test_sdi_inputs(SDI_IN_3G, 18); });
-        EXPECT_TRUE(text.starts_with(
-            "Running test (2 min)...\n\n\t Input | CDR Clock | TRS | TRS Errors | CRC Errors | RESULT\n"))
-            << text;
+        EXPECT_HAS(text, "\n\t Input | CDR Clock | TRS | TRS Errors | CRC Errors | RESULT\n");
         EXPECT_HAS(text,
                    "\t    16 |         Y |   Y |          0 |          0 | Pass\n"
                    "\t    17 |         N |   N |          0 |          0 | FAIL!\n"
