@@ -60,7 +60,7 @@ int do_mem_display(u32 flag, int argc, const char* const* argv) {
         const int suffix = size_suffix(argv[0], 1);
         if (suffix < 0) return 1;
         unit = u32(suffix);
-        if (argc > 1) next = parse_number(argv[1], nullptr, 16);
+        if (argc > 1 && !parse_address(argv[1], &next)) return 1;
         if (argc > 2) count = parse_number(argv[2], nullptr, 16);
     }
     mem_display(next, next, unit, s32(count), 16 / unit);
@@ -92,6 +92,17 @@ u32 parse_number(const char* text, const char** end, u32 base) {
     for (; digit_value(*text) < min<u32>(base, 16); ++text) value = value * base + digit_value(*text);
     if (end) *end = text;
     return value;
+}
+
+bool parse_address(const char* text, u32* address) {
+    const char* end;
+    const u32 value = parse_number(text, &end, 16);
+    if (end - text > 8 + s64(std::strspn(text, "0x"))) {
+        kprintf("%s: an address has 32 bits\n", text);
+        return false;
+    }
+    *address = value;
+    return true;
 }
 
 int size_suffix(const char* name, int otherwise) {

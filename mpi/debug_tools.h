@@ -13,6 +13,7 @@ int do_mem_display(u32 flag, int argc, const char* const* argv);
 void hex_dump(const void* buffer, u32 length);
 
 u32 parse_number(const char* text, const char** end, u32 base);
+bool parse_address(const char* text, u32* address);  // hexadecimal; false: it was refused, with a message
 // The width that a command's name asks for, as in md.w: 4, 2 or 1; -2 for ".s", -1 for any other letter.
 int size_suffix(const char* name, int otherwise);
 

@@ -7,7 +7,9 @@
 #include "lib/util/text.h"
 #include "mpi/precondition.h"
 #include "mpi/shm.h"
+#include "zyk/critical.h"
 #include "zyk/kprintf.h"
+#include "zyk/program.h"
 
 namespace mv {
 
@@ -20,6 +22,27 @@ static u32 other_bit() { return 1u << (1 - mpi_core()); }
 static bool has(const u8* field, u32 bits) { return shm_read(field) & bits; }
 static void set(u8* field, u32 bits) { shm_write(field, shm_read(field) | bits); }
 static void clear(u8* field, u32 bits) { shm_write(field, shm_read(field) & ~bits); }
+
+// Holds the pools' lock, or another. The handler of a program without threads takes the pools' lock too, and
+// would wait for ever for the code that it interrupted.
+namespace {
+class region_guard {
+  public:
+    explicit region_guard(Mpi_mutex* mutex = &shm_pool_lock)
+        : _interrupts(this_program.lacks_threads ? kernel_critical_enter() : 0), _mutex(mutex) {
+        Mpi_lock(mutex);
+    }
+    ~region_guard() {
+        Mpi_unlock(_mutex);
+        kernel_critical_leave(_interrupts);
+    }
+    region_guard(const region_guard&) = delete;
+
+  private:
+    const u32 _interrupts;
+    Mpi_mutex* const _mutex;
+};
+}  // namespace
 
 // ---- The lists of free and of open entries. A list is the offset of its head in the control area, its count
 // follows. The links are the other core's word: none is followed further than there are entries.
@@ -79,7 +102,7 @@ int mpi_shm_open(const char* name, u32* length) {
     require(pshm_control_area, "pshm_control_area");
     require(name && length, "name && length");
     if (*length == 0) return REGION_BAD_HANDLE;
-    const mpi_guard guard(&shm_pool_lock);
+    const region_guard guard;
     u8* const entry = find(m_open_regions, [name](const u8* e) {
         return !std::strncmp(reinterpret_cast<const char*>(e + REGION_NAME), name, NAME_BYTES);
     });
@@ -104,7 +127,7 @@ int mpi_shm_close(int handle) {
     if (!entry) return REGION_BAD_HANDLE;
     if (!has(entry + REGION_OPENED_BY, own_bit())) return refuse(__func__, handle, REGION_NOT_OPENED);
 
-    const mpi_guard guard(&shm_pool_lock);
+    const region_guard guard;
     clear(entry + REGION_OPENED_BY, own_bit());
     if (has(entry + REGION_OPENED_BY, other_bit())) return 0;
     entry[REGION_NAME] = 0;
@@ -177,7 +200,7 @@ int mpi_shm_send(int handle, const void* data, u32 length, Mpi_mutex* mutex) {
     region r;
     int result = look_up(__func__, handle, NO_OFFSET, own_bit(), &r);
     if (result == 0) {
-        const mpi_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
+        const region_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
         result = int(write(r, data, length, 0));
     }
     mpi_sync();
@@ -195,7 +218,7 @@ int mpi_shm_send_offset_nolock(int handle, const void* data, u32 length, u32 off
     return send_offset(__func__, handle, data, length, offset);
 }
 int mpi_shm_send_offset(int handle, const void* data, u32 length, u32 offset) {
-    const mpi_guard guard(&shm_pool_lock);
+    const region_guard guard;
     return send_offset(__func__, handle, data, length, offset);
 }
 
@@ -204,7 +227,7 @@ int mpi_shm_get(int handle, void* buffer, u32 size, int check, Mpi_mutex* mutex)
     if (!buffer || !size) return REGION_NO_BUFFER;
     region r;
     if (const int error = look_up(__func__, handle, NO_OFFSET, other_bit(), &r)) return error;
-    const mpi_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
+    const region_guard guard(mpi_this_program->plain ? &shm_pool_lock : mutex);
     if (check && !has(r.entry + REGION_WRITTEN_BY, other_bit()))
         return refuse(__func__, handle, REGION_NOT_UPDATED);
     const u32 offset = min(shm_read(r.entry + REGION_OFFSET), r.length);
@@ -232,7 +255,7 @@ int mpi_shm_get_offset_nolock(int handle, void* buffer, u32 size, int check, u32
     return get_offset(__func__, handle, buffer, size, check, offset);
 }
 int mpi_shm_get_offset(int handle, void* buffer, u32 size, int check, u32 offset) {
-    const mpi_guard guard(&shm_pool_lock);
+    const region_guard guard;
     return get_offset(__func__, handle, buffer, size, check, offset);
 }
 

@@ -5,10 +5,19 @@
 #include "dualcores/mpc8641d/tilo/image/elf.h"
 #include "dualcores/mpc8641d/tilo/image/image.h"
 #include "dualcores/mpc8641d/tilo/system_config.h"
+#include "dualcores/mpc8641d/tilo/utils.h"
 
 namespace tilo {
 
-// A runtime that is booted by name gets no device tree, and the flash is not locked for it.
+// The runtime frees the lock once it is up, whoever holds it then.
+static int run_by_name(const char* path, const char* const* argv) {
+    tilo_flash_lock();
+    const int result = run_elf(path, argv, 0);
+    tilo_flash_unlock();
+    return result;
+}
+
+// A runtime that is booted by name gets no device tree.
 static int boot(const SystemConfig& config, u32 index, bool by_name) {
     ConfigText os = "", image = "", rootfs = "", device_tree = "";
     if (config.get_component(index, "os", os) < 0)
@@ -24,7 +33,7 @@ static int boot(const SystemConfig& config, u32 index, bool by_name) {
 
     FlashPath image_path(image), tree_path(device_tree);
     const char* const argv[] = {image_path, tree_path, nullptr};
-    return by_name ? run_elf(image_path, argv, 0) : load_zyk(image_path.text, argv, device_tree);
+    return by_name ? run_by_name(image_path, argv) : load_zyk(image_path.text, argv, device_tree);
 }
 
 int system_boot(const SystemConfig& config, u32 index) {

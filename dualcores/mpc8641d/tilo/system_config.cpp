@@ -84,10 +84,10 @@ static const char* text_property(const void* blob, int node, const char* name) {
 int SystemConfig::parse_machine() {
     const int node = fdt_path_offset(_file, "/machine");
     if (node < 0) return puts("Error: there is not machine node"), node;
-    const char* product = text_property(_file, node, "product");
-    if (!product) return puts("Error: there is not product name property"), -1;
-    strrcpy(_product, product, sizeof _product);
     int length;
+    const auto* product = static_cast<const char*>(fdt_getprop(_file, node, "product", &length));
+    if (!product) return puts("Error: there is not product name property"), -1;
+    ksnprintf(_product, sizeof _product, "%.*s", length, product);
     const void* cores = fdt_getprop(_file, node, "cores", &length);
     if (!cores || length < 4) return puts("Error: there is not cores property"), -1;
     _cores = load_be32(cores);
@@ -114,7 +114,9 @@ int SystemConfig::parse() {
     std::memset(_file, 0, sizeof _file);
     const int count = load_conf(_file);
     if (count < 0) return puts("Fail to obtain the system config"), count;
-    if (!flat_tree_is_whole(_file, u32(count))) std::memset(_file, 0, sizeof _file);  // and so has no machine
+    const flat_tree_state state = flat_tree_check(_file, u32(count), sizeof _file);
+    if (state != TREE_WHOLE) std::memset(_file, 0, sizeof _file);  // and so has no machine
+    if (state == TREE_TOO_LONG) return puts("Error: the system config is too long"), -1;
     int result = parse_machine();
     if (result < 0) return result;
     for (u32 index = 0; index < MAX_SYSTEMS; ++index)

@@ -1,5 +1,6 @@
 // What each core boots: "comp:system.conf", a flattened device tree with /machine and up to eight virtual
-// systems. Core N boots /system@N. A text that does not fit its entry is refused, never cut.
+// systems. Core N boots /system@N. A text that does not fit its entry is refused, never cut, but for the
+// product's name, which is only printed.
 #pragma once
 #include "dualcores/mpc8641d/tilo/tilo.h"
 

@@ -2,13 +2,16 @@
 
 #include <assert.h>
 
+#include <optional>
 #include <span>
+#include <utility>
 
 #include "board/door.h"
 #include "bsp/board_support.h"
 #include "bsp/serial/uart.h"
 #include "dualcores/mpc8641d/tilo/memory_map.h"
 #include "mpi/mpi.h"
+#include "zyk/critical.h"
 #include "zyk/interrupts/extintr_pic.h"
 #include "zyk/timebase.h"
 
@@ -31,11 +34,16 @@ void ccsr_update(u32 offset, u32 mask, u32 value) {
 }
 u32 cpu_core_id() { return mpi_core(); }
 
-bool uart_has_key() { return uart_read(cpu_core_id(), UART_LINE_STATUS) & UART_DATA_READY; }
+static std::optional<char> unread_key;
+
+void uart_unread(char key) { unread_key = key; }
+bool uart_has_key() { return unread_key || uart_read(cpu_core_id(), UART_LINE_STATUS) & UART_DATA_READY; }
 
 char uart_getc() {
     constexpr u32 REST_ROUNDS = 80'000;  // 100 us
     for (watchdog_strobe(); !uart_has_key(); watchdog_strobe()) delay_iterations(REST_ROUNDS);
+    const critical_section no_handler_takes_it;
+    if (unread_key) return *std::exchange(unread_key, std::nullopt);
     return char(uart_read(cpu_core_id(), UART_DATA));
 }
 
@@ -166,7 +174,7 @@ void gu_dump_mcpsumr() { print_register("GU", {0xE0090, "MCPSUMR"}); }
 
 // ---- Ends
 
-void system_reset() {}
+void system_reset() { board_hard_reset(); }
 
 void board_hard_reset() {
     puts("performing software initiated hardware reset");

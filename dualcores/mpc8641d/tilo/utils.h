@@ -14,6 +14,7 @@ u32 cpu_core_id();
 
 bool uart_has_key();  // on this core's UART
 char uart_getc();
+void uart_unread(char key);  // one that was taken from the UART; the next uart_getc returns it
 void watchdog_strobe();
 u32 cpld_programming_window();
 
@@ -32,7 +33,7 @@ void print_cpu_info();
 void lbc_dump_registers();
 void gu_dump_mcpsumr();
 
-void system_reset();  // does nothing on this board
+[[noreturn]] void system_reset();
 [[noreturn]] void board_hard_reset();
 [[noreturn]] void halt();
 [[noreturn]] void abort();

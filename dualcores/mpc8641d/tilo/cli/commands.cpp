@@ -74,7 +74,7 @@ static int do_test(Self, Words w) {
 }
 
 static int do_reset(Self, Words w) {
-    if (w.size() < 2) return system_reset(), 0;
+    if (w.size() < 2) system_reset();
     if (is(w, 1, "hard")) return hreset_peer(), 0;
     if (is(w, 1, "soft")) return sreset_peer(), 0;
     return answer(0, "Unknown option, available options are: hard|soft or no parameter for system reset");
@@ -104,7 +104,7 @@ static int do_md(Self, Words w) { return do_mem_display(0, int(w.size()), w.data
 static int do_mem_modify(Self self, Words w) {
     static u32 address;
     const u32 unit = u32(size_suffix(self.title, 1));
-    if (w.size() > 1) address = parse_number(w[1], nullptr, 16);
+    if (w.size() > 1 && !parse_address(w[1], &address)) return 0;
     for (char line[1024];; address += std::strcmp(line, "-") ? unit : -unit) {
         const u32 old = unit == 4 ? io_read32(address) : unit == 2 ? io_read16(address) : io_read8(address);
         kprintf("%08lx: %0*x", address, 2 * unit, old);

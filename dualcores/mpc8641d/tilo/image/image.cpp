@@ -134,7 +134,9 @@ static int read_dt(mem_region* region, const char* path, bool tell) {
     const int count = monitor_read_at(file, blob, DEVICE_TREE_BYTES, 0);
     if (tell) kprintf("%s:read in bytes: %d\n", "load_dt", count);
     if (count < 0) return -1;
-    if (!flat_tree_is_whole(blob, u32(count))) return puts("NOT A WHOLE DEVICE TREE"), -1;
+    const flat_tree_state state = flat_tree_check(blob, u32(count), DEVICE_TREE_BYTES);
+    if (state == TREE_TOO_LONG) return puts("DEVICE TREE TOO LONG"), -1;
+    if (state != TREE_WHOLE) return puts("NOT A WHOLE DEVICE TREE"), -1;
     region->end = region->start + min(u32(count), DEVICE_TREE_BYTES - 1);
     return 0;
 }

@@ -13,6 +13,7 @@
 
 namespace tilo {
 
+using namespace std::literals;
 using Texts = std::vector<std::string>;
 
 class Boot : public LoaderTest {
@@ -90,6 +91,7 @@ TEST_F(Boot, DamagedFilesAreRefusedWithTheirReason) {
         {"rootfs_image", with_word(rootfs, SIZE, 0x0E000001), "NOT IN A VALID MEMORY SEGMENT"},
         {"linux.dtb", tree.substr(0, tree.size() - 1), "NOT A WHOLE DEVICE TREE"},
         {"zyk.dtb", with_word(tree, 4, 0x4000), "failed to load device tree"},
+        {"linux.dtb", tree_of("long = \"" + std::string(0x3000, 'x') + "\";"), "DEVICE TREE TOO LONG"},
         {"runtime", with_word(elf, 4, 0x01010100), "NOT A BIG-ENDIAN FILE"},
         {"runtime", with_word(elf, 16, 0x00030014), "NOT AN EXECUTABLE FILE"},
         {"runtime", elf.substr(0, 90), "FILE SHORTER THAN PROGRAM"},
@@ -116,6 +118,21 @@ TEST_F(Boot, DamagedFilesAreRefusedWithTheirReason) {
             EXPECT_EQ(boot_linux(), errors == 2 ? 0 : -1);
             EXPECT_TRUE(all_given_back());
         }
+    });
+}
+
+TEST_F(Boot, PaddingMayGoPastWhatIsRead) {
+    const auto padded = [](const char* name, const char* bytes) {
+        return host("dtc -q -I dtb -O dtb -p "s + bytes, boot_file(name));
+    };
+    files["comp:system.conf"] = padded("system.conf", "8192");
+    files["comp:linux.dtb"] = padded("linux.dtb", "12288");
+    run_loader([&] {
+        EXPECT_EQ(system_boot(SystemConfig::instance(), 1), 0);
+        EXPECT_HAS(taken(), "TRANSFER CONTROL TO KERNEL");
+        files["comp:system.conf"] = tree_of("machine { long = \"" + std::string(0x2000, 'x') + "\"; };");
+        EXPECT_EQ(SystemConfig::instance().parse(), -1);
+        EXPECT_HAS(taken(), "\nError: the system config is too long\n");
     });
 }
 
@@ -161,12 +178,14 @@ TEST_F(Boot, ThousandsOfDamagedFilesDoNoHarm) {
 
 TEST_F(Boot, TheConfigurationHasGapsAndRefusesWhatDoesNotFit) {
     const std::string longest(63, 'n');
-    files["comp:system.conf"] = tree_of(R"(machine { product = "p"; cores = <2>; };
+    files["comp:system.conf"] = tree_of("machine { product = \"" + longest + R"(cut"; cores = <2>; };
         system@1 { os = "Linux"; image = ")" +
                                         longest + R"("; rootfs = "x)" + longest + R"("; comment = [41 42]; };
         system@3 { vm = "v"; os = "zyk"; image = "runtime"; };)");
     run_loader([&] {
         const SystemConfig& config = SystemConfig::instance();
+        config.print_machine();
+        EXPECT_EQ(taken(), "product name is: " + longest + "\nnumber of cores: 2\n");
         config.print_system(1);
         EXPECT_EQ(taken(),
                   "virtual system is /system@1\n\tvirtual machine is /system@1\n\toperate system is Linux\n"
@@ -178,7 +197,12 @@ TEST_F(Boot, TheConfigurationHasGapsAndRefusesWhatDoesNotFit) {
         EXPECT_HAS(taken(), "Error: invalid Core ID\nThere is not a valid operate system");
         EXPECT_EQ(system_boot(config, 3), -1) << "it names no device tree";
         EXPECT_TRUE(all_given_back());
+        files["comp:runtime"] = "no program";
+        EXPECT_EQ(system_boot_by_name(config, "v"), -1);
+        EXPECT_TRUE(all_given_back());
+        files.erase("comp:runtime");
         board::boot_hooks().on_program = [](const board::HandedProgram& program) {
+            EXPECT_NE(io_read32(0xD0000000 + 4 * 553), 0u) << "the runtime frees it";
             board::card_end(program.device_tree ? board::End::RESET : board::End::FINISHED);
         };
         system_boot_by_name(config, "v");

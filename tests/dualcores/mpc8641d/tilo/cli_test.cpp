@@ -1,6 +1,11 @@
 #include "dualcores/mpc8641d/tilo/cli/cli.h"
 
+#include "board/host/core_link.h"
+#include "board/processor/clock.h"
 #include "dualcores/mpc8641d/tilo/utils.h"
+#include "mpi/mpi.h"
+#include "mpi/region.h"
+#include "mpi/shm.h"
 #include "tests/dualcores/mpc8641d/tilo/boot_files.h"
 
 namespace tilo {
@@ -25,7 +30,6 @@ TEST_F(CommandLine, EachTitleDoesItsWork) {
         {"test tl 101", "LOAD FILE RETURNED"},
         {"test message 4", "message slot[4] too big"},
         {"reset hard", "asserted again..."},
-        {"reset", "=>reset\n=>"},
         {"cpu 1 7", "Disable cpu core 1(False): Start"},
         {"linux uImage rootfs_image linux.dtb", "TRANSFER CONTROL TO KERNEL"},
         {"load byid 1", "TRANSFER CONTROL TO KERNEL"},
@@ -37,7 +41,9 @@ TEST_F(CommandLine, EachTitleDoesItsWork) {
         {"mm.l 1000000\r11223344\r\r-\r55667788\r.", "01000008: 00000000?-"},
         {"mm.w 1000002\rabcd\rq", "01000004: 5566?"},
         {"mm\r99\rq\rmm.b\rq", "01000005: 66?q"},
-        {"md.l 1000000 2", "01000000: 1122abcd 99667788"},
+        {"mm.l 101000000", "101000000: an address has 32 bits\n=>"},
+        {"md 0x101000000", "0x101000000: an address has 32 bits\n=>"},
+        {"md.l 0x0001000000 2", "01000000: 1122abcd 99667788"},
         {"md.w 1000000 2", "01000000: 1122 abcd"},
         {"md.b 1000000 2\rmd 1000002 1", "01000002: ab "},
         {"reg", "LBC_BASE+LCRR @ 000050d4"},
@@ -89,10 +95,39 @@ TEST_F(CommandLine, HandlersRunInTheInterrupt) {
         msr_enable();
         ccsr_write(0x40040, 1);
         EXPECT_EQ(taken(), "ipi0 isr...\n");
-        type("k");
+        type("h");
         cpu_relax();
-        EXPECT_EQ(taken(), "duart isr...\nread in URBR[0x6b]\nread in UIER[0x1]\n");
+        EXPECT_EQ(taken(), "duart isr...\nread in URBR[0x68]\nread in UIER[0x1]\n");
+        EXPECT_HAS(answer("elp md.w"), "=>help md.w\nTo display") << "the keys are still the command line's";
     });
+}
+
+// The handler takes the same lock, so it must not come while the command has it.
+TEST_F(CommandLine, AMessageWaitsForTheCopyThatItFinds) {
+    run_loader([] {
+        core_bring_up();
+        answer("test bsp\rtest message 0");
+        msr_enable();
+        u32 length = 100;
+        const int handle = mpi_shm_open("region", &length);
+        ASSERT_GE(handle, 0);
+        shm_write(shm_region(u32(handle)) + REGION_OPENED_BY, 3);  // the other core too
+        system_lock(MPI_LOCK_POOLS);                               // as the other core does
+        board::Event message([] { board::core_link().message_write(0, 1); });
+        board::Event release([] { store_be32(board::core_link().memory() + 4 * MPI_LOCK_POOLS, 0); });
+        message.in(20 * board::TICKS_PER_US);
+        release.in(90 * board::TICKS_PER_US);
+        char text[100];
+        clear_console();
+        mpi_shm_get(handle, text, sizeof text, 1, nullptr);
+        cpu_relax();
+        EXPECT_HAS(taken(), "was not updated by peer\nNo channel registers for this channel\n");
+    });
+}
+
+TEST_F(CommandLine, ResetsTheSystem) {
+    EXPECT_EQ(end_of_loader([] { answer("reset"); }), board::End::RESET);
+    EXPECT_HAS(lines(), "=>reset\nperforming software initiated hardware reset\n");
 }
 
 }  // namespace tilo

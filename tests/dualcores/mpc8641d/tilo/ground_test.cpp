@@ -36,6 +36,38 @@ TEST_F(Ground, RegionsNeverOverlapOrLeaveTheMemory) {
     });
 }
 
+// On the real card a slip here is a dead board.
+TEST_F(Ground, TheBringUpOpensAllMemory) {
+    static std::string writes;
+    struct Recorder : board::Device {
+        Recorder(u32 first, u32 bytes) : start(first) { board::bus_attach(*this, 0xE0000000 + first, bytes); }
+        u64 read(u64, unsigned) override { return 0; }
+        void write(u64 offset, unsigned, u64 value) override {
+            writes += hex(start + u32(offset)) + "=" + hex(u32(value)) + " ";
+        }
+        const u32 start;
+    };
+    static constexpr u32 BATS[] = {528, 560, 536, 568};  // four pairs each: IBAT0, IBAT4, DBAT0, DBAT4
+    run_loader([] {
+        Recorder windows(0xC00, 0x100), more_windows(0xD00, 0x100), first_controller(0x2000, 0x1000),
+            second_controller(0x6000, 0x1000);
+        for (const u32 bat : BATS)
+            for (u32 i = 0; i < 8; ++i) spr_write(bat + i, 0);
+        core_bring_up();
+        EXPECT_EQ(writes,
+                  "00000c28=00000000 00000c30=80f0001d 00000c48=00040000 00000c50=8160001d "
+                  "00002000=0000007f 00006000=0040007f ");
+        std::string translations;
+        for (const u32 bat : BATS)
+            for (u32 i = 0; i < 8; ++i)
+                if (const u32 value = spr_read(bat + i))
+                    translations += std::to_string(bat + i) + "=" + hex(value) + " ";
+        EXPECT_EQ(translations,
+                  "560=30001fff 561=30000012 562=40007fff 563=40000012 "    // IBAT4 and IBAT5
+                  "570=30001fff 571=30000012 572=40007fff 573=40000012 ");  // DBAT5 and DBAT6
+    });
+}
+
 TEST_F(Ground, TheMonitorsTableIsUsedOnlyWhenItIsWhole) {
     run_loader([] {
         static u32 address, size;
