@@ -55,6 +55,7 @@ void allocPrimBlk(u32 p) {
 }
 void deallocPrimBlk(u32 p) { setPrimBlk(p, BLK_DEALLOCATED, ALL_DEALLOCATED); }
 void erasePrimBlk(u32 p) { setPrimBlk(p, BLK_ERASED, allErased(p)); }
+void retirePrimBlk(u32 p) { setPrimBlk(p, BLK_ALLOCATED, ALL_ALLOCATED); }
 
 // ---- Secondary blocks
 

@@ -48,7 +48,8 @@ void checkCounts(u32 p);
 
 void allocPrimBlk(u32 p);
 void deallocPrimBlk(u32 p);
-void erasePrimBlk(u32 p);  // it was erased, or allocated and never written
+void erasePrimBlk(u32 p);   // it was erased, or allocated and never written
+void retirePrimBlk(u32 p);  // out of use: it is allocated, and no file's
 void allocSecBlk(u32 id);
 void deallocSecBlk(u32 id);
 void eraseSecBlk(u32 id);                                 // it was never written

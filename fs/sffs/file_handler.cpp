@@ -150,6 +150,13 @@ int FileHandler::readWrite(void* buffer, u32 elementSize, u32 count, bool isRead
 
 // ---- Closing
 
+// The log may go on giving contents to a name that the tables have taken them from.
+static void releaseUnnamed(fileAllocEntry_t& entry, bool nameIsLeft = false) {
+    if (countNames(entry)) return;
+    entry.superseded = entry.recordOffset != NONE && (nameIsLeft || isNamedInLog(entry));
+    if (!entry.superseded) deallocFATEntry(entry, entry.size);
+}
+
 // The old records are marked only once the new ones are complete.
 void FileHandler::commit() {
     fileAllocEntry_t* const old = _replacing ? contentsOf(*_name) : nullptr;
@@ -159,10 +166,7 @@ void FileHandler::commit() {
         fileSysLastAddr = writeFATEntry(*_entry, fileSysLastAddr, _name->FATId);
     if (!fileSysOverflow) fileSysLastAddr = writeDirEntry(*_name, fileSysLastAddr);
     const bool logged = !fileSysOverflow;
-    if (old && countNames(*old) == 0) {
-        old->superseded = !logged && old->recordOffset != NONE;
-        if (!old->superseded) deallocFATEntry(*old, old->size);
-    }
+    if (old) releaseUnnamed(*old);
     if (logged) markDeleted(oldNameRecord, DIRECTORY);
 }
 
@@ -204,8 +208,8 @@ int FileHandler::remove(const char* name) {
     if (!found) return FAILED;
     if (isOpenAtAll(*found)) return IN_USE;
     fileAllocEntry_t* const entry = contentsOf(*found);
-    if (entry && countNames(*entry) == 1) deallocFATEntry(*entry, entry->size);
-    dropDirEntry(*found);
+    const bool nameIsLeft = !dropDirEntry(*found);
+    if (entry) releaseUnnamed(*entry, nameIsLeft);
     return 0;
 }
 

@@ -35,6 +35,7 @@ bool isFSOverflow(u32 bytes) {
 
 // A move into a primary that is ready for the next log has no reserve, and needs none: that log is written
 // before the block that it left is erased.
+bool hasRoomForMove() { return !fileSysDamaged && fits(FATRecordSize(maxBlocksPerFile)); }
 bool canLogMove(u32 bytes, u32 toPrim) {
     if (!isFSOverflow(bytes)) return true;
     return !fileSysDamaged && fits(bytes) && !(toPrim == nextFSBlk() && isFSErased(toPrim));
@@ -42,22 +43,31 @@ bool canLogMove(u32 bytes, u32 toPrim) {
 
 // ---- Records
 
+// Nothing can follow a record that is not whole, so what the flash refuses is tried again.
+static bool programLog(u32 offset, const void* data, u32 n) {
+    const ErasePause pause;
+    for (u32 tries = 3; tries; --tries)
+        if (program(offset, data, n)) return true;
+    return false;
+}
+
 static bool programGroup(u32 offset, u64 group) {
     u8 bytes[GROUP];
     store_be64(bytes, group);
-    const ErasePause pause;
-    return program(offset, bytes, GROUP);
+    return programLog(offset, bytes, GROUP);
 }
 
 bool writeTerminator(u32 offset) { return programGroup(offset, 0); }
 
 // An allocation record's terminator goes first: it shows the end of one that the power has cut short.
-static void writeRecord(u32 offset, recordType_t type, const u8* body, u32 n) {
+static bool writeRecord(u32 offset, recordType_t type, const u8* body, u32 n) {
     const ErasePause pause;
     const bool written = programGroup(offset, firstGroup(type, BEING_WRITTEN)) &&
                          (type != ALLOCATION || writeTerminator(offset + GROUP + n)) &&
-                         program(offset + GROUP, body, n) && programGroup(offset, firstGroup(type, COMPLETE));
+                         programLog(offset + GROUP, body, n) &&
+                         programGroup(offset, firstGroup(type, COMPLETE));
     if (!written) fileSysOverflow = fileSysDamaged = true;
+    return written;
 }
 
 u32 writeDirEntry(dirEntry_t& entry, u32 offset) {
@@ -66,8 +76,7 @@ u32 writeDirEntry(dirEntry_t& entry, u32 offset) {
     std::memset(body, 0xFF, sizeof body);
     std::memcpy(body, entry.filename, NAME_LENGTH);
     store_be16(body + NAME_LENGTH, u16(entry.FATId));
-    writeRecord(offset, DIRECTORY, body, sizeof body);
-    entry.recordOffset = offset;
+    if (writeRecord(offset, DIRECTORY, body, sizeof body)) entry.recordOffset = offset;
     return offset + DIR_RECORD_SIZE;
 }
 
@@ -78,19 +87,21 @@ u32 writeFATEntry(fileAllocEntry_t& entry, u32 offset, u32 id) {
     store_be16(body + 2, u16(entry.num));
     store_be32(body + 4, entry.size);
     for (u32 i = 0; i < entry.num; ++i) store_be16(body + GROUP + 2 * i, u16(entry.blkId[i]));
-    writeRecord(offset, ALLOCATION, body, FATRecordSize(entry.num) - 2 * GROUP);
-    entry.recordOffset = offset;
+    if (writeRecord(offset, ALLOCATION, body, FATRecordSize(entry.num) - 2 * GROUP))
+        entry.recordOffset = offset;
     return offset + FATRecordSize(entry.num);
 }
 
-void markDeleted(u32 recordOffset, recordType_t type) {
-    if (recordOffset != NONE && !programGroup(recordOffset, firstGroup(type, DELETED)))
-        fileSysOverflow = true;
+bool markDeleted(u32 recordOffset, recordType_t type) {
+    const bool marked = recordOffset == NONE || programGroup(recordOffset, firstGroup(type, DELETED));
+    if (!marked) fileSysOverflow = true;
+    return marked;
 }
 
-void dropDirEntry(dirEntry_t& entry) {
-    markDeleted(entry.recordOffset, DIRECTORY);
+bool dropDirEntry(dirEntry_t& entry) {
+    const bool marked = markDeleted(entry.recordOffset, DIRECTORY);
     entry.clear();
+    return marked;
 }
 
 void dropFATEntry(fileAllocEntry_t& entry) {
@@ -106,6 +117,15 @@ void deallocFATEntry(fileAllocEntry_t& entry, u32 written) {
     dropFATEntry(entry);
 }
 
+bool isNamedInLog(const fileAllocEntry_t& entry) {
+    if (!fileSysOverflow) return false;  // it says the same as the tables
+    for (const dirEntry_t& name : dirTable) {
+        if (name.isFree || name.recordOffset == NONE) continue;
+        if (readGroup(name.recordOffset + GROUP + NAME_LENGTH) >> 48 == idOf(entry)) return true;
+    }
+    return false;
+}
+
 // ---- Headers
 
 bool isHeaderValid(u32 p) {
@@ -118,11 +138,10 @@ static bool beginHeader(u32 p) {
     u8 header[HEADER_SIZE];
     store_be64(header, firstGroup(HEADER, BEING_WRITTEN));
     store_be64(header + GROUP, VERSION);
-    const ErasePause pause;
-    return program(p * PRIM_BLK_SIZE, header, sizeof header);
+    return programLog(p * PRIM_BLK_SIZE, header, sizeof header);
 }
 
-void validateHeader(u32 p) { programGroup(p * PRIM_BLK_SIZE, firstGroup(HEADER, COMPLETE)); }
+bool validateHeader(u32 p) { return programGroup(p * PRIM_BLK_SIZE, firstGroup(HEADER, COMPLETE)); }
 
 static bool retireHeader(u32 p) { return programGroup(p * PRIM_BLK_SIZE, 0) || !isHeaderValid(p); }
 
@@ -147,26 +166,66 @@ static void releaseSuperseded() {
     }
 }
 
-// The old log stays the one that a mount finds, until the area is erased for another try.
-static void giveUpLog(u32 p) {
-    deallocFSArea(p);
-    for (dirEntry_t& name : dirTable) name.recordOffset = NONE;
-    for (fileAllocEntry_t& entry : FATTable) entry.recordOffset = NONE;
-    fileSysOverflow = true;
+static bool hasLog() {
+    return primBlkState[fsid()] == BLK_SECONDARY && secBlkState[fsid()][0] == BLK_ALLOCATED;
+}
+
+void avoidFSBlk(u32 p) {
+    if (p == nextFSBlk() && !hasLog()) fileSysLastAddr = p * PRIM_BLK_SIZE + FS_AREA_SIZE;
+}
+
+namespace {
+// The places of all records in the old log, which stays in force until the new one is whole.
+class OldRecords {
+  public:
+    void keep() {
+        each([](u32& kept, const u32& offset) { kept = offset; });
+        _damaged = fileSysDamaged;
+    }
+    void restore() {
+        each([](const u32& kept, u32& offset) { offset = kept; });
+        fileSysDamaged = _damaged;
+        fileSysOverflow = true;
+    }
+
+  private:
+    template <class Action>
+    void each(Action action) {
+        for (u32 i = 0; i < MAX_DIR_ENTRIES; ++i) action(_names[i], dirTable[i].recordOffset);
+        for (u32 i = 0; i < MAX_FAT_ENTRIES; ++i) action(_contents[i], FATTable[i].recordOffset);
+    }
+
+    u32 _names[MAX_DIR_ENTRIES], _contents[MAX_FAT_ENTRIES];
+    bool _damaged;
+};
+}  // namespace
+
+// False: the flash has failed, and the old log is still valid.
+static bool writeLog(u32 p, u32* end) {
+    fileSysOverflow = fileSysDamaged = false;
+    if (!beginHeader(p)) return false;
+    *end = writeTables(p * PRIM_BLK_SIZE + HEADER_SIZE);
+    if (fileSysOverflow || (hasLog() && !retireHeader(fsid()))) return false;
+    validateHeader(p);
+    return true;
 }
 
 void copyFS() {
+    static OldRecords oldRecords;
     const u32 oldFSBlk = fsid(), newFSBlk = nextFSBlk();
-    const bool hadLog = secBlkState[oldFSBlk][0] == BLK_ALLOCATED;
-    fileSysOverflow = fileSysDamaged = relocateFS = false;
-    if (!beginHeader(newFSBlk)) return giveUpLog(newFSBlk);
-    const u32 end = writeTables(newFSBlk * PRIM_BLK_SIZE + HEADER_SIZE);
-    if (fileSysOverflow || (hadLog && !retireHeader(oldFSBlk))) return giveUpLog(newFSBlk);
-    validateHeader(newFSBlk);
-
+    const bool hadLog = hasLog();
+    // A mount could not tell two headers apart that are both being written.
+    if (hadLog && !isHeaderValid(oldFSBlk) && !validateHeader(oldFSBlk)) return;
+    oldRecords.keep();
+    u32 end;
+    if (!writeLog(newFSBlk, &end)) {
+        deallocFSArea(newFSBlk);  // until it is erased for another try
+        return oldRecords.restore();
+    }
     fileSysLastAddr = end;
     assert(fileSysLastAddr <= fileSysEnd());
     fileSysVersion = VERSION;
+    relocateFS = false;
     allocFSArea(newFSBlk);
     if (hadLog) deallocFSArea(oldFSBlk);
     releaseSuperseded();

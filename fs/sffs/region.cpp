@@ -51,9 +51,20 @@ bool isErased(u32 offset, u32 n) {
     return true;
 }
 
+static bool holds(u32 offset, const u8* data, u32 n) {
+    while (const u32 piece = min(n, leftInPage(offset))) {
+        if (std::memcmp(cached(offset), data, piece) != 0) return false;
+        offset += piece;
+        data += piece;
+        n -= piece;
+    }
+    return true;
+}
+
+// A step can end with an error and still have cleared its bits.
 bool program(u32 offset, const void* data, u32 n) {
     pageOffset = NONE;
-    return sf2_program(offset, data, n);
+    return sf2_program(offset, data, n) || holds(offset, static_cast<const u8*>(data), n);
 }
 
 bool programErased(u32 offset, const void* data, u32 n) {

@@ -1,9 +1,11 @@
 #include "fs/sffs/service.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "fs/sffs/file_handler.h"
 #include "fs/sffs/log.h"
+#include "zyk/kprintf.h"
 #include "zyk/libc/assert.h"
 
 namespace mv {
@@ -14,8 +16,12 @@ using namespace sffs;
 
 static bool eraseInProgress;  // started, and not yet checked
 static u32 erasePrimId;
+static u8 failedErases[MAX_NUM_PRIMARY_BLOCKS];
 
-void sffs::resetService() { eraseInProgress = false; }
+void sffs::resetService() {
+    eraseInProgress = false;
+    std::ranges::fill(failedErases, 0);
+}
 
 static void findDeallocPrimBlks() {
     for (u32 p = 0; p < numPrimaryBlocks; ++p) {
@@ -29,12 +35,20 @@ static void findDeallocPrimBlks() {
     }
 }
 
-// A block that the erase has not cleared stays deallocated, and so gets another.
+// A block that the erase has not cleared stays deallocated, and so gets another, but not for ever.
 static void checkErase() {
+    constexpr u32 MOST_FAILURES = 5;
     if (eraseRunning() || !std::exchange(eraseInProgress, false)) return;
     const u32 id = erasePrimId;
     assert(primBlkState[id] == BLK_DEALLOCATED);
-    if (isErased(id * PRIM_BLK_SIZE, PRIM_BLK_SIZE)) erasePrimBlk(id);
+    if (isErased(id * PRIM_BLK_SIZE, PRIM_BLK_SIZE)) {
+        erasePrimBlk(id);
+        failedErases[id] = 0;
+    } else if (++failedErases[id] == MOST_FAILURES) {
+        kprintf("sffs: block %u can't be erased and is out of use\n", id);
+        retirePrimBlk(id);
+        if (id < NUM_FILE_SYS_BLOCKS) avoidFSBlk(id);
+    }
 }
 
 // False when no block waits for one.
@@ -53,9 +67,11 @@ static bool startNextErase() {
 
 // ---- Choosing a move
 
-static bool isEasilyEmptied(u32 source) {
-    constexpr u32 SPARE = 32;  // each power cut in a move costs a block
-    return numErasedSecBlocks - primBlkCount[source].erased >= primBlkCount[source].alloc + SPARE;
+// Whether the others have room for all that lives in it: moves that end half-way only use up the room. A move
+// that the log can't take must not be followed by an erase, but for the one that the next log waits for.
+static bool canBeEmptied(u32 source, u32 spare = 0) {
+    const bool safe = source == nextFSBlk() || isFSErased(nextFSBlk()) || hasRoomForMove();
+    return safe && numErasedSecBlocks - primBlkCount[source].erased >= primBlkCount[source].alloc + spare;
 }
 
 namespace {
@@ -77,7 +93,8 @@ struct Candidates {
     // is full it has room for few moves, so the next log's primary is the first.
     static u32 rank(u32 p) {
         if ((fileSysOverflow || relocateFS) && p == fsid()) return SEC_BLKS_PER_PRIM_BLK;
-        return fileSysOverflow && p == nextFSBlk() && isEasilyEmptied(p) ? 0 : live(p);
+        constexpr u32 SPARE = 32;  // each power cut in a move costs a block
+        return fileSysOverflow && p == nextFSBlk() && canBeEmptied(p, SPARE) ? 0 : live(p);
     }
 
     void consider(u32 p) {
@@ -87,11 +104,12 @@ struct Candidates {
         } else if (primBlkState[p] == BLK_ERASED) {
             erased = p;
         } else if (count.alloc && count.dealloc) {
-            const u32 other = rank(p) < rank(source) ? std::exchange(source, p) : p;
+            const bool better = canBeEmptied(p) && rank(p) < rank(source);
+            const u32 other = better ? std::exchange(source, p) : p;
             if (live(other) < live(secondChoice) && primBlkCount[other].erased) secondChoice = other;
         } else if (!count.dealloc && count.erased) {
             if (fullest == NONE || fill(p) > fill(fullest)) fullest = p;
-            if (count.alloc && live(p) <= live(lightest)) lightest = p;
+            if (count.alloc && canBeEmptied(p) && live(p) <= live(lightest)) lightest = p;
         } else if (p == fsid() && count.erased) {
             lastResort = p;
         }

@@ -10,6 +10,7 @@ struct StorePower : StoreTest {
     Files after = before;
 
     StorePower() {
+        size = 6 * PRIMARY;  // a mount reads all of it
         put(0, header());
         with_store([&] {
             store("a", before["a"]);
@@ -68,7 +69,8 @@ struct StorePower : StoreTest {
         return 0;
     }
 
-    // The power goes only after the change, or after the passes that follow it.
+    // What the flash refuses at that step it refuses for good. The power goes only after the change, or after
+    // the passes that follow it.
     void fail_each_step(std::initializer_list<u32> steps, const std::function<bool()>& change) {
         const Bytes first = image();
         bool& done = shared<bool>();
@@ -77,7 +79,7 @@ struct StorePower : StoreTest {
                 SCOPED_TRACE(testing::Message() << step << (settled ? ", settled" : ""));
                 put(0, first);
                 with_store([&] {
-                    fail_steps(step, step);
+                    fail_steps(step, step + 2);
                     done = change() && settled;
                     EXPECT_TRUE(printed("sf2_program: error"));
                     if (settled) settle();
@@ -184,6 +186,52 @@ TEST_F(StorePower, GoesAfterAMoveFilledTheLog) {
     EXPECT_TRUE(image(PRIMARY, PRIMARY) == Bytes(PRIMARY, '\xFF'));
     bool was_new = false;
     expect_whole(&was_new);
+}
+
+// While the log is full it gives "b" the contents that "twin" is the last to have.
+TEST_F(StorePower, GoesAfterAReplacedFileHasLostItsOtherName) {
+    fill_log(LOG_SIZE / 4);
+    with_store([&] {
+        overflow_log();
+        store("b", "replaced");
+        FileHandler::remove("twin");
+        ASSERT_TRUE(sffs::fileSysOverflow);
+    });
+    with_store([&] { EXPECT_TRUE(load("b") == before["b"] || load("b") == "replaced"); });
+}
+
+// The old log stays in force, so what it names must outlast the passes until the next try.
+TEST_F(StorePower, GoesAfterARefusedCompactionAndItsPasses) {
+    const Files old = {{"away", pattern(PRIMARY, 6)}, {"large", pattern(PRIMARY, 5)}};
+    with_store([&] {
+        FileHandler filler;
+        filler.create("filler", 61 * SECONDARY);  // so that the next log's primary has to be emptied again
+        for (const auto& [name, bytes] : old) store(name, bytes);
+        store("beside", pattern(2 * SECONDARY, 7));
+        ASSERT_EQ(blocks_of("beside").back() & 0xFF, 1u);
+        filler.close();
+    });
+    fill_log(LOG_SIZE / 4);
+    for (const u32 passes : {0, 2, 4, 8}) {
+        SCOPED_TRACE(passes);
+        const Bytes first = image();
+        with_store([&] {
+            overflow_log();
+            fail_steps(3, 5);
+            sffs::copyFS();
+            ASSERT_TRUE(sffs::fileSysOverflow);
+            EXPECT_EQ(store("large", "replaced"), 0);
+            EXPECT_EQ(FileHandler::remove("away"), 0);
+            for (u32 i = 0; i < passes; ++i) FileHandler::service();
+        });
+        with_store([&] {
+            EXPECT_TRUE(load("large") == old.at("large") || load("large") == "replaced");
+            EXPECT_TRUE(load("away") == "refused: 2");
+            settle();
+            expect_nothing_lost();
+        });
+        put(0, first);
+    }
 }
 
 TEST_F(StorePower, GoesDuringTheEraseOfARemovedFile) {

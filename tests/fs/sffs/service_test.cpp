@@ -109,6 +109,35 @@ TEST_F(StoreService, GoesOnWhenTheOnlyRoomIsBesideTheLog) {
     });
 }
 
+// Whatever the moves were doing when the files went, and though a power cut has cost a block.
+TEST_F(StoreService, GivesAFullStoreItsRoomBack) {
+    size = 6 * PRIMARY;
+    for (const u32 passes : {0, 5, 40, 100, 126}) {
+        SCOPED_TRACE(passes);
+        std::memset(region(), 0xFF, size);
+        put(0, header());
+        u32& count = shared<u32>();
+        mounted([&] {
+            while (store(std::to_string(count), pattern(4 * SECONDARY, count)) == 0) ++count;
+            FileHandler::remove("30");
+            for (u32 i = 0; i < passes; ++i) FileHandler::service();
+            board::flash_on_step([step = 0](auto, auto) mutable {
+                if (++step == 20) board::card_end(board::End::LEFT);  // half a block is copied
+                return 0u;
+            });
+            FileHandler::service();
+        });
+        with_store([&] {
+            for (u32 i = 0; i < count; i += 2) FileHandler::remove(std::to_string(i).c_str());
+            settle();
+            expect_nothing_lost();
+            u32 stored = 0;
+            while (store("new " + std::to_string(stored), pattern(4 * SECONDARY, 1)) == 0) ++stored;
+            EXPECT_EQ(stored, (count + 1) / 2);
+        });
+    }
+}
+
 TEST_F(StoreService, ChangesWaitInMemoryWhileTheLogIsFull) {
     with_store([] { store("a", "contents"); });
     fill_log(0);

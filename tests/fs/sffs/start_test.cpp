@@ -84,6 +84,26 @@ TEST_F(StoreStart, LaterFormatEndsOpenFilesAndTellsOfFailedErases) {
     with_store([] { EXPECT_EQ(files(), (Files{{"c", "the next"}})); });
 }
 
+TEST_F(StoreStart, GoesOnWithoutABlockThatCantBeErased) {
+    for (const u32 bad : {0, 1, 5}) {
+        SCOPED_TRACE(bad);
+        std::memset(share(board::flash_bytes() + 0x20000, 0x20000), 0xFF, 0x20000);  // the mark
+        put(0, Bytes(SIZE, 0x55));
+        with_thread(
+            [&] {
+                EXPECT_TRUE(
+                    printed("sffs: block " + std::to_string(bad) + " can't be erased and is out of use"));
+                EXPECT_EQ(store("a", "contents"), 0);
+                sleep_s(1);
+            },
+            [=](board::FlashStep kind, u32 offset) {
+                const bool fails = kind == board::FlashStep::ERASE && (offset - BASE) / PRIMARY == bad;
+                return fails ? u32(board::FLASH_ERASE_FAILED) : 0;
+            });
+        with_store([] { EXPECT_EQ(files(), (Files{{"a", "contents"}})); });
+    }
+}
+
 TEST_F(StoreStart, MountsOnceAndNeedsRoomForTwoLogs) {
     expect_panic("abort", [] {
         open_settings();

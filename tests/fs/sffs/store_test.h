@@ -25,6 +25,7 @@ class StoreTest : public PowerTest {
     static constexpr u32 SIZE = 0x800000, BELOW_END = 0x1000000, BASE = board::P30_128M.bytes - BELOW_END;
     static constexpr u32 PRIMARY = 0x80000, SECONDARY = 0x1000, LOG_SIZE = 0x40000;
     static constexpr u16 MARK_ID = 77;
+    u32 size = SIZE;  // a test may choose a smaller region
 
     StoreTest() {
         std::memset(share(region(), SIZE), 0xFF, SIZE);
@@ -80,15 +81,16 @@ class StoreTest : public PowerTest {
     board::End mounted(const Body& body) {  // without the thread
         return start([&] {
             open_settings();
-            sf2_init(SIZE, 0x20000, 0, BELOW_END);
+            sf2_init(size, 0x20000, 0, BELOW_END);
             ASSERT_EQ(FileHandler::init(), 0);
             body();
         });
     }
     void with_store(const Body& body) { EXPECT_EQ(mounted(body), board::End::FINISHED); }
-    void with_thread(const Body& body) {
+    void with_thread(const Body& body, std::function<u32(board::FlashStep, u32)> on_step = nullptr) {
         const auto end = start([&] {
             open_settings();
+            if (on_step) board::flash_on_step(on_step);
             ASSERT_EQ(sffs_init_128k(SIZE, BELOW_END, 10, MARK_ID), 0);
             body();
         });
@@ -155,7 +157,8 @@ class StoreTest : public PowerTest {
     }
     // After settle(): every block is a file's or erased.
     static void expect_nothing_lost() {
-        EXPECT_EQ(sffs::numErasedSecBlocks * SECONDARY + usage().allocatedBytes, SIZE - 2 * LOG_SIZE);
+        const fsInfo_t u = usage();
+        EXPECT_EQ(sffs::numErasedSecBlocks * SECONDARY + u.allocatedBytes, u.totalBytes - 2 * LOG_SIZE);
     }
 };
 
