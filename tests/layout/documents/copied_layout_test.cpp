@@ -143,7 +143,9 @@ class RandomWall {
     std::string props(const std::string& driver) {
         std::string text = "'font_size': " + number(1, 4) + ", 'show_scales': " + any({"true", "false"}) +
                            ", 'bar_dir': '" + BAR_DIR_NAMES[below(4)] + "', 'vgpo': " + number(1, 8) +
-                           ", 'horz_align': '" + HORZ_ALIGN_NAMES[below(4)] + "'";
+                           ", 'horz_align': '" + HORZ_ALIGN_NAMES[below(4)] +
+                           "', 'grat_safe_zone_90': " + any({"true", "false"}) + ", 'grat_aspect_ratio': '" +
+                           GRAT_ASPECT_NAMES[below(3)] + "', 'block_content': " + any({"false", "true"});
         const s32 scrolling = driver == "trigger" ? below(3) : s32(SCROLL_STATIC);
         if (scrolling) text += std::string(", 'scroll_mode': '") + SCROLL_MODE_NAMES[scrolling] + "'";
         if (!scrolling && !below(3)) text += ", 'text': 'own " + number(1, 3) + "'";
@@ -155,9 +157,10 @@ class RandomWall {
                            ", 'dynamic': " + any({"true", "false"}) + ", 'prot_id': " + number(0, RECORDS) +
                            ", 'prot_id_idx': " + number(1, 3) + ", 'tally_index': " + number(1, 4) +
                            ", 'status_mode': '" + any({"vid_std", "vpid", "tsid", "eac3_1-2", "src_id"}) +
-                           "', 'name_mode': '" + any({"input", "input", "source"}) + "', 'data_src': '" +
-                           any({"channels", "dolby1"}) + "', 'channels': [" + number(0, 3) + ", " +
-                           number(0, 16) + "]";
+                           "', 'time_mode': '" + TIME_MODE_NAMES[below(4)] +
+                           "', 'start_time': '00:01:00', 'name_mode': '" + any({"input", "input", "source"}) +
+                           "', 'data_src': '" + any({"channels", "dolby1"}) + "', 'channels': [" +
+                           number(0, 3) + ", " + number(0, 16) + "]";
         if (below(2)) text += ", 'labels': ['L', 'Right']";
         for (u32 level = 0; level < NUM_TRIGGER_LEVELS; ++level) {
             text += std::string(", '") + alarmLevelName(level) + "': {'trig_mode': 'or', 'faults': [" +

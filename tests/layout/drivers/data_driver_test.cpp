@@ -95,8 +95,7 @@ TEST_F(DriverTest, ABindingFollowsTheWindowThatItNamesOrLiesIn) {
              {std::pair{0, "around"}, {2, "named"}, {99, "around"}, {3, "nothing"}}) {
             label->setTextUtf8("nothing");
             bind(label, DRIVER_INPUT_NAME, following(win));
-            frame();
-            EXPECT_EQ(text(label), name) << win;
+            EXPECT_EQ(text(label), name) << win;  // at once: the pass that draws it may have begun
         }
         EXPECT_EQ(bindings(DRIVER_INPUT_NAME), 1u);
     });
