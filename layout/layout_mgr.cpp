@@ -6,6 +6,7 @@
 #include "layout/objects/video/video_display.h"
 #include "lib/util/print.h"
 #include "libvisout/scene/render_tree.h"
+#include "libvisout/windows/video_win_mgr.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 
@@ -164,6 +165,22 @@ int LayoutMgr::touchRegistry() {
 
 // ---- Drawing
 
+namespace {
+
+// The video windows of a tree, from the lowest to the topmost.
+struct PictureOrder {
+    u32 count = 0;
+    s32 windows[VideoWinMgr::WINDOWS];
+
+    void add(GraphicsNode* node) {
+        const auto* const video = objectAs<VideoDisplay>(node);
+        if (video && video->getWindowId() < VideoWinMgr::WINDOWS) windows[count++] = video->getWindowId();
+        for (GraphicsNode* child : *node->visibleChildren) add(child);
+    }
+};
+
+}  // namespace
+
 void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
     const DisplayGuard guard(n);
     if (!guard.root) return;
@@ -177,6 +194,10 @@ void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
         display.canvasSize = size;
     }
     renderTree(display.root, display.cursor, canvas, ms, seconds);
+
+    PictureOrder order;
+    order.add(display.root);
+    getVideoWinMgr().setDrawingOrder({order.windows, order.count});
 }
 
 void LayoutMgr::broadcastEvent(const LayoutEvent& event) {

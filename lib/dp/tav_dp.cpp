@@ -10,6 +10,7 @@
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/spartan_words.h"
+#include "sw/sdi/visout_hardware.h"
 #include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
@@ -104,7 +105,15 @@ void TAVDP::set_colorimetry() {
     _read_port.set_reg33(RGB);
 }
 
-void TAVDP::disable_video(bool disabled) { set_video_idle(_video_disabled = disabled); }
+void TAVDP::disable_video(bool disabled) {
+    set_video_idle(_video_disabled = disabled);
+    update_output_mode();
+}
+
+void TAVDP::update_output_mode() const {
+    constexpr u32 FIRST = 2;
+    if (_output >= FIRST) visout::hw_set_output_mode(_output, _video_disabled);
+}
 
 // ---- HDR
 

@@ -40,6 +40,7 @@ class TAVDP final : public AlteraDPTx {
     void begin_change() { set_video_idle(true); }
     void end_change() { set_video_idle(_video_disabled); }
     void set_raster(u32 raster);
+    void update_output_mode() const;  // outputs 3 and 4 show no windows while their video is disabled
 
     // ---- Attributes; one that does not exist is fatal
     void dp_rport_config(u32 attribute, u32 first, u32 second = 0) {

@@ -91,6 +91,7 @@ void display_update_all() {
     for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
         hw_set_output_raster(out);
         hw_set_output_reg1a(out, true);
+        TAVDP::getInstance(out).update_output_mode();
         const u32 raster = display_output_standard(out);
         output_state& state = *output_state_of(out);
         if (state.raster == raster && state.rate == rate) continue;

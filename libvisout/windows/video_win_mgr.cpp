@@ -116,6 +116,18 @@ int VideoWinMgr::setWindowZOrder(s32 win, s32 z) {
         sort();
     });
 }
+void VideoWinMgr::setDrawingOrder(std::span<const s32> windows) {
+    mutex_guard guard(&_mutex);
+    bool changed = false;
+    for (s32 z = 0; z < s32(windows.size()); ++z) {
+        VideoWindow& w = window(windows[z]);
+        changed |= w.getZOrder() != z;
+        w.setZOrder(z);
+    }
+    if (!changed) return;
+    sort();
+    setChanged();
+}
 int VideoWinMgr::setWindowVFlip(s32 win, u32 flip) {
     return change(win, [&](VideoWindow& w) { w.vFlip = flip; });
 }

@@ -2,6 +2,8 @@
 // brings it to the outputs after the next frame. Calls take the lock themselves, which is not recursive, and
 // return 0, or -1 for a window above 127. A negative one is a panic.
 #pragma once
+#include <span>
+
 #include "lib/util/containers/plist.h"
 #include "libvisout/windows/video_window.h"
 #include "sw/fpga_reg_if.h"
@@ -29,7 +31,8 @@ class VideoWinMgr {
     int setTargetDisplay(s32 win, u32 display);
     int setWindowVisible(s32 win, bool visible);
     bool isWindowVisible(s32 win);
-    int setWindowZOrder(s32 win, s32 z);  // 1 lies above 0; any other leaves the slot as it was
+    int setWindowZOrder(s32 win, s32 z);                 // the higher one of a display lies on top
+    void setDrawingOrder(std::span<const s32> windows);  // of one display, from the lowest to the topmost
     int setWindowVFlip(s32 win, u32 flip);
     int setChromaLevel(s32 win, u32 level);
     int setLumaLevel(s32 win, u32 level);

@@ -5,6 +5,7 @@
 #include "board/fpga/inputs/input_signal.h"
 #include "layout/objects/rect_obj.h"
 #include "layout/objects/video/video_display.h"
+#include "lib/dp/tav_dp.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "mpi/services/input_states.h"
@@ -103,6 +104,86 @@ TEST_F(VideoWindows, MoveWithTheirParentAndLieByTheirOrder) {
             video->setZOrder(z), other->setZOrder(1 - z);
             EXPECT_TRUE(shows_input(shown(), PLACE, z ? 0 : 7));
         }
+    });
+}
+
+TEST_F(VideoWindows, CoverEachOtherAsTheirFramesDo) {
+    run([] {
+        set_theme(R"({"video": {"bdr_width": 0}})");
+        VideoDisplay* const wide = open(1, {200, 100, 640, 360}, 0);
+        VideoDisplay* const inset = open(2, {100, 60, 320, 180}, 1);  // on top, though it lies further left
+        const Rect both = {200, 100, 220, 140};
+        const InputPart of_wide = {0, 0, 220 / 640.0, 140 / 360.0},
+                        of_inset = {100 / 320.0, 40 / 180.0, 220 / 320.0, 140 / 180.0};
+        const struct {
+            s32 wide, inset;
+            bool inset_on_top;
+        } orders[] = {{0, 0, true}, {5, 2, false}, {2, 5, true}, {3, 3, true}, {-1, -2, false}};
+        for (const auto& order : orders) {
+            wide->setZOrder(order.wide), inset->setZOrder(order.inset);
+            EXPECT_TRUE(order.inset_on_top ? shows_input(shown(), both, 1, of_inset)
+                                           : shows_input(shown(), both, 0, of_wide))
+                << order.wide << " and " << order.inset;
+        }
+
+        // A panel covers both, but for the window that lies in it.
+        RectObj* const panel = add<RectObj>(3, {160, 80, 400, 300});
+        VideoDisplay* const inner = add<VideoDisplay>(4, {0, 40, 320, 180}, panel);
+        inner->setSource(2, false);
+        EXPECT_TRUE(shows_input(shown(), {160, 120, 320, 180}, 2));
+    });
+}
+
+TEST_F(VideoWindows, AreCutToWhatTheirParentsShow) {
+    run([] {
+        set_theme(R"({"video": {"bdr_width": 0}})");
+        RectObj* const panel = add<RectObj>(1, {100, 100, 400, 300});
+        add<VideoDisplay>(2, {240, 0, 320, 180}, panel)->setSource(0, false);
+        open(3, {500, 100, 320, 180}, 1);
+        const board::Picture picture = shown();
+        EXPECT_TRUE(shows_input(picture, {340, 100, 160, 180}, 0, {.width = 0.5}));
+        EXPECT_TRUE(shows_input(picture, {500, 100, 320, 180}, 1));
+
+        panel->setSize(320, 90);
+        EXPECT_TRUE(shows_input(shown(), {340, 100, 80, 90}, 0, {.width = 0.25, .height = 0.5}));
+        panel->setSize(200, 90);
+        pass();
+        EXPECT_EQ(in_use()[0], 1u);
+        panel->setSize(560, 300);
+        EXPECT_TRUE(shows_input(shown(), {340, 100, 160, 180}, 0, {.width = 0.5}));
+    });
+}
+
+TEST_F(VideoWindows, FillTheirPlaceWhereverItBegins) {
+    run([] {
+        for (const s32 x : {160, 161, 162, 163})
+            for (const s32 width : {322, 323}) {
+                const Rect place = {x, 101, width, 181};
+                VideoDisplay* const video = open(1, place, 0);
+                EXPECT_EQ(video->rect, place);
+                const board::Picture picture = shown();
+                EXPECT_TRUE(shows_input(picture, place, 0)) << x;
+                for (const s32 edge : {x, x + width - 1})
+                    EXPECT_EQ(count_pixels(picture, {edge, 101, 1, 181}, {}), 0u) << x << ", " << width;
+                LayoutMgr::deleteObject(0, 1);
+            }
+    });
+}
+
+TEST_F(VideoWindows, AreOffWhileAnOutputBehindTheFirstTwoIsDisabled) {
+    run([] {
+        open(1, PLACE, 0, 2);
+        open(1, PLACE, 0, 0);
+        const auto windows = [] {
+            shown();
+            return std::pair(board::output_windows(0).size(), board::output_windows(2).size());
+        };
+        for (const u32 output : {0, 2}) TAVDP::getInstance(output).disable_video(true);
+        EXPECT_EQ(windows(), std::pair(1ul, 0ul));
+        DisplayWallSys::instance().setResolution(16, 2);
+        EXPECT_EQ(windows(), std::pair(1ul, 0ul));
+        TAVDP::getInstance(2).disable_video(false);
+        EXPECT_EQ(windows(), std::pair(1ul, 1ul));
     });
 }
 

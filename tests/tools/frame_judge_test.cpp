@@ -93,6 +93,7 @@ class Frames : public ControlledCard, public testing::WithParamInterface<unsigne
     void judge_changes(uint64_t seed, unsigned seconds) {
         card.product = GetParam();
         alarm(60 + 10 * seconds);
+        board::input_signal_set("all on moving captions=on");
         start([&] {
             static tools::FrameJudge judge;
             static std::vector<std::string> findings;
@@ -102,7 +103,6 @@ class Frames : public ControlledCard, public testing::WithParamInterface<unsigne
                     for (const std::string& finding : wrong) findings.push_back(time + finding);
                 });
             });
-            board::input_signal_set("all on moving captions=on");
             for (u32 input = 0; input < cardinfo_num_video_inputs(); ++input)
                 talk({"set", "captionDecodeService", std::to_string(input), "1"});
             Operator operator_(peer(), seed);

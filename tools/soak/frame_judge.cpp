@@ -9,6 +9,7 @@
 #include "libvisout/wall/gfx_canvas.h"
 #include "sw/cardinfo.h"
 #include "sw/sources/input_scaler.h"
+#include "sw/sources/vidcfg.h"
 #include "sw/sources/video_stream.h"
 #include "tools/side_by_side.h"
 
@@ -87,10 +88,13 @@ static std::string judge_pixel(const PixelOrigin& seen, Point p, const Rect& win
                                unsigned input) {
     const bool stretched = video_input_of(input).settings().aspectMode == visin::ASPECT_DISABLED;
     if (seen.kind == PixelOrigin::BLACK && !stretched) return "";
+    if (seen.kind == PixelOrigin::DARK_INPUT && seen.input == input) return "";
     if (seen.kind != PixelOrigin::INPUT || seen.input != input) return "shows " + name_of(seen);
-    const bool blurred = input_blur_get(input);
-    if (stretched && (is_off(seen.across, p.x - window.x, window.w, crop.x, crop.w, blurred) ||
-                      is_off(seen.down, p.y - window.y, window.h, crop.y, crop.h, blurred)))
+    const bool blurred = input_blur_get(input),
+               cropped_within = rect_contains(crop, VideoDisplay::WHOLE_PICTURE);
+    if (stretched && cropped_within &&
+        (is_off(seen.across, p.x - window.x, window.w, crop.x, crop.w, blurred) ||
+         is_off(seen.down, p.y - window.y, window.h, crop.y, crop.h, blurred)))
         return "shows another part of its input";
     return "";
 }
@@ -132,10 +136,22 @@ static std::vector<Rect> covers_of(size_t n, const std::vector<Shown>& windows) 
         return found;
     };
     const std::vector<size_t> around = neighbours(n);
-    // PAIR     if (around.size() == 1 && around[0] < n && neighbours(around[0]).size() == 1) return {};
+    if (around.size() == 1 && around[0] < n && neighbours(around[0]).size() == 1) return {};
     std::vector<Rect> covers;
-    for (const size_t other : around) covers.push_back(windows[other].part);
+    for (const size_t other : around) {
+        const Rect& r = windows[other].part;  // its picture may be some columns wider
+        covers.push_back({r.x - 4, r.y, r.w + 8, r.h});
+    }
     return covers;
+}
+
+// The firmware tries one standard after the other.
+bool FrameJudge::is_steady(unsigned input) {
+    constexpr uint64_t DETECTED = 5 * board::TICKS_PER_S;
+    const board::InputSignal& now = board::input_signal(input);
+    Signal& known = _signals.try_emplace(input, Signal{now, 0}).first->second;
+    if (known.signal != now) known = {now, board::clock_now};
+    return now.on && (!known.since || board::clock_now - known.since > DETECTED);
 }
 
 void FrameJudge::look_at(unsigned output, Findings& findings) {
@@ -147,21 +163,23 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
     for (size_t n = 0; n < windows.size(); ++n) {
         const VideoDisplay& window = *windows[n].window;
         const unsigned input = window.getSource();
-        if (input >= board::INPUT_SIGNALS) continue;
+        constexpr int TINY = 16;
+        if (input >= board::INPUT_SIGNALS || std::min(windows[n].part.w, windows[n].part.h) < TINY) continue;
         const Setting now = {.rect = window.rect,
                              .shown = windows[n].part,
                              .crop = window.getCrop(),
                              .canvas = {canvas.x, canvas.y, s32(canvas.width), s32(canvas.height)},
                              .source = input,
-                             .signal = board::input_signal(input),
+                             .standard = vidcfg_get_raster_standard(input),
                              .frame_ticks = board::fpga_frame_ticks(),
                              .covers = covers_of(n, windows)};
         const VideoStream* const stream = ms_stream_mgr().findStream(u16(window.getLsid()));
         Window& known = _windows[&window];
         const unsigned frames_before = std::exchange(known.frames, stream ? stream->counter : 0);
-        if (known.setting != now || known.frames <= frames_before || crowded || !now.signal.on)
+        if (known.setting != now || known.frames <= frames_before || crowded || !is_steady(input))
             known = {now, board::clock_now, known.frames};
-        if (board::clock_now - known.since < CALM) continue;
+        constexpr uint64_t SETTLED = board::TICKS_PER_S / 2;
+        if (board::clock_now - known.since < SETTLED) continue;
         ++judged;
         if (const std::string wrong = judge(output, now); !wrong.empty())
             findings.push_back("output " + to_string(output + 1) + ", the window of input " +

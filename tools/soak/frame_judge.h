@@ -26,7 +26,7 @@ class FrameJudge {
     struct Setting {
         mv::Rect rect, shown, crop, canvas;
         unsigned source;
-        board::InputSignal signal;
+        unsigned standard;  // of the input, as far as it has been found out
         uint64_t frame_ticks;
         std::vector<mv::Rect> covers;  // parts of it that aren't judged
         bool operator==(const Setting&) const = default;
@@ -36,12 +36,17 @@ class FrameJudge {
         uint64_t since;
         unsigned frames;  // of its stream: a new one begins at 0
     };
-    static constexpr uint64_t CALM = board::TICKS_PER_S / 2;  // a window is judged after so long
+    struct Signal {
+        board::InputSignal signal;
+        uint64_t since;
+    };
 
+    bool is_steady(unsigned input);
     void look_at(unsigned output, Findings& findings);
     static std::string judge(unsigned output, const Setting& window);
 
     std::map<const mv::VideoDisplay*, Window> _windows;
+    std::map<unsigned, Signal> _signals;
 };
 
 }  // namespace tools

@@ -11,6 +11,7 @@
 #include "tools/services.h"
 #include "tools/side_by_side.h"
 #include "tools/soak/documents.h"
+#include "tools/soak/frame_judge.h"
 #include "tools/soak/hold_ups.h"
 #include "tools/soak/operators.h"
 #include "tools/start_player.h"
@@ -65,6 +66,7 @@ class Soak {
     HoldUps _hold_ups;
     uint64_t _start = 0;
     Workshop* _shop = nullptr;
+    FrameJudge _frames;
     Round _round;
     unsigned _working = 0;  // operators amid an action
     bool _over = false;
@@ -87,6 +89,7 @@ Soak::Soak(const std::string& folder, const SoakOptions& options)
         if (soak->in_round()) soak->miss_field(unit, number, missed);
     };
     new SideBySide([this] { watch(); });
+    new SideBySide([this] { _frames.watch([this](const Findings& wrong) { find(wrong); }); });
     for (unsigned lane = 0; lane < LANES; ++lane) new SideBySide([=, this] { operate(Lane(lane)); });
     new SideBySide([this] {
         try {

@@ -1,7 +1,8 @@
 // Does everything at once and at random to a card with its walls up, in rounds. Meanwhile threads are held up
-// wherever they are, and no field's work may be missed for long. After each round the first signals, settings
-// and layouts are sent again, and the card must be as it was when it was fresh. The first finding ends the
-// card. The same build and seed give the same run; a longer run begins as the shorter one does.
+// wherever they are, each output frame is judged, and no field's work may be missed for long. After each round
+// the first signals, settings and layouts are sent again, and the card must be as it was when it was fresh. The
+// first finding ends the card. The same build and seed give the same run; a longer run begins as the shorter
+// one does.
 //     tools/build.sh soak soak && build/soak/soak SEED SECONDS     optimised
 //     tools/build.sh test soak && build/test/soak SEED SECONDS     with the sanitizers
 #pragma once

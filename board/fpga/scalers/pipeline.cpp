@@ -166,8 +166,9 @@ PixelOrigin page_pixel_origin(const OutputPage& page, unsigned x, unsigned y) {
     const int column = follow(page, ACROSS, x, 1)[0], line = follow(page, DOWN, y, 1)[0];
     const int mark = std::min(column, line);
     if (mark < 0 && mark != BORDER) return {PixelOrigin::FAULT};
-    if (mark == BORDER || !page.source || !page.source->frame.format) return {PixelOrigin::BLACK};
+    if (mark == BORDER || !page.source) return {PixelOrigin::BLACK};
     const InputFrame& frame = page.source->frame;
+    if (!frame.format) return {PixelOrigin::DARK_INPUT, frame.input};
     return {PixelOrigin::INPUT, frame.input, (column + 0.5) / frame.width(), (line + 0.5) / frame.height()};
 }
 

@@ -67,7 +67,7 @@ Picture page_picture(const OutputPage& page, unsigned width, unsigned height);
 
 // Where a pixel comes from, without the work of painting it.
 struct PixelOrigin {
-    enum Kind { BLACK, FAULT, INPUT } kind = BLACK;
+    enum Kind { BLACK, FAULT, INPUT, DARK_INPUT } kind = BLACK;  // the last is black by itself
     unsigned input = 0;
     double across = 0, down = 0;  // in the input's picture, whose sides are 1
 };

@@ -23,7 +23,8 @@ void VideoDisplay::reset() {
     if (_placement.windowId >= VideoWinMgr::getNumWindows())
         puts("VideoDisplay: could not create video window!");
     getVideoWinMgr().setTargetDisplay(_placement.windowId, output);
-    onZOrderChanged();
+    getVideoWinMgr().setWindowZOrder(_placement.windowId,
+                                     VideoWinMgr::WINDOWS);  // on top until the next pass
     _debugLabel.initNode();
     _debugLabel.setOutput(output);
     _debugLabel.reset();
@@ -37,8 +38,6 @@ void VideoDisplay::detach() {
     if (window < VideoWinMgr::getNumWindows()) getVideoWinMgr().freeWindow(window);
 }
 
-void VideoDisplay::onZOrderChanged() { getVideoWinMgr().setWindowZOrder(_placement.windowId, zOrder); }
-
 // ---- Placing the picture
 
 static Rect canvasOf(u32 display) {
@@ -47,11 +46,19 @@ static Rect canvasOf(u32 display) {
     return canvas;
 }
 
-// What lies on the canvas, from the window's corner; all zeros: nothing.
-static Rect visiblePart(const Rect& window, u32 display) {
-    Rect part = window;
-    if (rect_intersect(part, canvasOf(display))) part.x -= window.x, part.y -= window.y;
+// What its ancestors and the canvas leave of it; all zeros: nothing.
+Rect VideoDisplay::seenPart(const Rect& where) const {
+    Rect part = where;
+    if (parent) rect_intersect(part, parent->getClippedRect());
+    rect_intersect(part, canvasOf(output));
     return part;
+}
+
+// The outputs' windows begin at multiples of 4 and have an even width.
+static Rect covering(const Rect& r, const Rect& canvas) {
+    const s32 before = (r.x - canvas.x) & 3;
+    const s64 width = (s64(r.w) + before + 1) & ~1;
+    return {r.x - before, r.y, s32(min<s64>(width, INT32_MAX - 1)), r.h};
 }
 
 // A stream that stays the same keeps its area, and so its picture.
@@ -72,10 +79,10 @@ void VideoDisplay::releaseStream(u32 index) {
     SourceManager::releaseLsid(output, std::exchange(_placement.lsid[index], NONE));
 }
 
-void VideoDisplay::sizeAreas(const Rect& visible) {
+void VideoDisplay::sizeAreas(s32 width, s32 height) {
     for (const u32 asid : _placement.asid) {
-        AsidMgr::instance().setDims(asid, quotient<u32>(visible.w, _placement.xDivisor),
-                                    quotient<u32>(visible.h, _placement.yDivisor));
+        AsidMgr::instance().setDims(asid, quotient<u32>(width, _placement.xDivisor),
+                                    quotient<u32>(height, _placement.yDivisor));
     }
 }
 
@@ -85,20 +92,23 @@ int VideoDisplay::place(const Rect& where) {
     const mutex_guard guard(&areas_mutex);
     VideoWinMgr& windows = getVideoWinMgr();
     const s32 window = _placement.windowId;
-    const Rect visible = this->visible ? visiblePart(where, output) : Rect{};
-    u32 streams = _settings.source == NO_SOURCE || visible.w == 0 ? 0 : _placement.dualStream ? 2 : 1;
+    const Rect canvas = canvasOf(output), seen = seenPart(where);
+    _placement.seen = seen;
+    const Rect whole = covering(where, canvas), part = covering(seen, canvas);
+    u32 streams = _settings.source == NO_SOURCE || !visible || seen.w == 0 ? 0
+                  : _placement.dualStream                                  ? 2
+                                                                           : 1;
     int error = SRCMGR_OK;
     for (u32 i = 0; i < streams; ++i)
-        if ((error = takeStream(i, where, visible))) streams = 0;
+        if ((error = takeStream(i, whole, {part.x - whole.x, part.y - whole.y, part.w, part.h}))) streams = 0;
     if (streams == 0) windows.setWindowVisible(window, false);
     for (u32 i = streams; i < STREAMS; ++i) releaseStream(i);
     if (streams == 0) return error;
 
-    sizeAreas(visible);
-    const Rect canvas = canvasOf(output);
+    sizeAreas(part.w, part.h);
     for (u32 i = 0; i < STREAMS; ++i) windows.setStreamId(window, _placement.asid[i], i);
-    windows.posWindow(window, where.x + visible.x - canvas.x, where.y + visible.y - canvas.y);
-    windows.sizeWindow(window, visible.w, visible.h);
+    windows.posWindow(window, part.x - canvas.x, part.y - canvas.y);
+    windows.sizeWindow(window, part.w, part.h);
     windows.setWindowScale(window, _placement.xDivisor, _placement.yDivisor);
     windows.setWindowVisible(window, true);
     return SRCMGR_OK;
@@ -169,7 +179,8 @@ int VideoDisplay::moveResize(const Rect& to, bool relative) {
 void VideoDisplay::setScale(u32 xDivisor, u32 yDivisor) {
     const mutex_guard guard(&areas_mutex);
     _placement.xDivisor = xDivisor, _placement.yDivisor = yDivisor;
-    sizeAreas(visiblePart(rect, output));
+    const Rect part = covering(_placement.seen, canvasOf(output));
+    sizeAreas(part.w, part.h);
     getVideoWinMgr().setWindowScale(_placement.windowId, xDivisor, yDivisor);
 }
 

@@ -45,7 +45,6 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void onMoved() override { place(rect); }
     void onResized() override { place(rect); }
     void onCanvasChanged() override { place(rect); }
-    void onZOrderChanged() override;
 
     // ---- The picture. If one of these three is refused, the window has no source afterwards.
     int setSource(s32 input, bool dual);  // from 0; VIDEO_OK or why not
@@ -60,7 +59,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
 
     s32 getSource() const { return _settings.source; }
     const Rect& getCrop() const { return _settings.crop; }
-    u32 getLsid() const { return _placement.lsid[0]; }  // of its stream; NO_LSID: it shows none
+    u32 getLsid() const { return _placement.lsid[0]; }       // of its stream; NO_LSID: it shows none
+    s32 getWindowId() const { return _placement.windowId; }  // of VideoWinMgr
     u32 getUpstreamSource() const { return _settings.upstreamSource; }
     u32 getAudio() const { return _settings.audio; }
 
@@ -88,6 +88,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
         u32 lsid[STREAMS] = {NONE, NONE}, asid[STREAMS] = {NONE, NONE};
         s32 windowId = NONE;
         u32 xDivisor = 1, yDivisor = 1;
+        Rect seen = {};  // on the wall, when it was placed last
     };
     struct Live {
         bool videoLost = false, encrypted = false, debugLabelShown = false;
@@ -107,11 +108,12 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
         if (value != to) value = to, invalidate();
     }
 
+    Rect seenPart(const Rect& where) const;
     int place(const Rect& where);
     int placeOrDropSource();
     int takeStream(u32 index, const Rect& where, const Rect& visible);
     void releaseStream(u32 index);
-    void sizeAreas(const Rect& visible);
+    void sizeAreas(s32 width, s32 height);
 
     void followInput();
     void updateDebugLabel();
