@@ -122,6 +122,22 @@ TEST(FrameSync, ShowsWholePicturesInTheirOrder) {
     }
 }
 
+TEST(FrameSync, CatchesUpAsSoonAsAYoungerPageIsSafe) {
+    for (const auto& [in, out] : {std::pair{50, 60}, {24, 60}, {25, 60}, {30, 50}}) {
+        for (int missed = 0; missed < 5; ++missed) {
+            FrameSync sync(in, out);
+            sync.as_on_the_card();
+            sync.play(1);
+            sync.frames += missed;  // by the outputs
+            sync.play(2);
+            const auto shown = sync.play(2);
+            const auto youngest = std::ranges::min(shown, {}, &FrameSync::Shown::age_us);
+            EXPECT_LE(youngest.age_us, sync.in_period + sync.out_period + 1)
+                << in << " into " << out << ", " << missed << " missed";
+        }
+    }
+}
+
 TEST(FrameSync, KeepsFieldsInPairs) {
     for (const auto& [in, out] : {std::pair{60 / 1.001, 60.0}, {60.0, 60 / 1.001}}) {
         for (const double phase : {5000.0, 21000.0}) {
