@@ -117,6 +117,24 @@ TEST_F(Captions, GoWithTheVideo) {
     });
 }
 
+TEST_F(Captions, AnOutageStartsTheWaitsForItsDataAnew) {
+    start_with("525i59.94 captions=on", [] {
+        const std::vector<visin_fault_id_t> sent = {FAULT_CC_LOSS[0], FAULT_XDS_LOSS, FAULT_RATING_LOSS};
+        settle_faults();
+        for (const auto id : sent) video().getFaultMgr().setWait(id, 1500);
+        FaultLog log;
+        for (u32 outage = 0; outage < 3; ++outage) {
+            log.watch_until(6000 * outage + 1000);
+            set_signal("off");
+            log.watch_until(6000 * outage + 3500);
+            set_signal("on");
+        }
+        log.watch_until(18'000);
+        log.expect(INPUT, {}, sent);
+        EXPECT_TRUE(video().getFaultState(FAULT_CC_LOSS[1]));
+    });
+}
+
 // The pairs come in line 21, in packets, or in both.
 TEST_F(Captions, AreWrittenOnceWhereverTheyCome) {
     start_with("525i59.94", [] {
