@@ -279,7 +279,7 @@ class Input {
 using Day = StartedCard;
 
 TEST_F(Day, HasNoAlarmWithoutItsCauseAndNoneIsMissing) {
-    constexpr u32 LOOK_MS = 50, SHORT_DAY = 300;
+    constexpr u32 LOOK_MS = 100, SHORT_DAY = 300;
     const u32 seconds = number_from_environment("DAY_SECONDS", SHORT_DAY),
               shorter = seconds > SHORT_DAY ? 1 : 8;
     card.product = 7;

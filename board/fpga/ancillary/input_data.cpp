@@ -43,7 +43,7 @@ void follow_words(const InputSignal& signal, Queues& queues) {
     if (std::exchange(queues.repeatsTeletext, signal.teletext) && !signal.teletext) queues.teletext.clear();
 }
 
-void repeat_captions(unsigned input, const Queues& queues) {
+void repeat_captions(unsigned input, const Queues& queues, bool sd) {
     if (queues.line21[0].empty()) {
         const Bytes load = line21_control(0x14, 0x20) + line21_control(0x14, 0x2E);
         const Bytes row_15_column_12 = line21_control(0x14, 0x76), show = line21_control(0x14, 0x2F);
@@ -56,9 +56,10 @@ void repeat_captions(unsigned input, const Queues& queues) {
                            with_parity(xds_packet(1, 3, bytes_of(name_of(input))) + xds_packet(1, 5, tv_pg)));
     }
     if (queues.dtv.empty()) {
-        const Bytes window_at_row_14_column_17 = {0x98, 0x20, 70, 85, 0, 7, 0}, form_feed = {0x0C};
-        input_queue_dtv(input, dtv_packet(dtv_block(
-                                   1, window_at_row_14_column_17 + form_feed + bytes_of(name_of(input)))));
+        const uint8_t middle = sd ? 60 : 85;  // of 32 or 42 columns, in fifths
+        const Bytes window_in_row_14 = {0x98, 0x20, 70, middle, 0, 7, 0}, form_feed = {0x0C};
+        input_queue_dtv(input,
+                        dtv_packet(dtv_block(1, window_in_row_14 + form_feed + bytes_of(name_of(input)))));
     }
 }
 
@@ -147,7 +148,7 @@ FieldData input_next_field(unsigned input, uint64_t field) {
     const bool sd = signal.format->rate_code == 0;
     Queues& queues = queues_of(input);
     follow_words(signal, queues);
-    if (signal.captions) repeat_captions(input, queues);
+    if (signal.captions) repeat_captions(input, queues, sd);
     if (signal.teletext && queues.teletext.empty()) repeat_teletext(input);
 
     FieldData out;

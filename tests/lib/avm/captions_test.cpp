@@ -1,4 +1,5 @@
 // Captions as their encoders send them, which never fall silent: null pairs, padding, repeated definitions.
+#include "board/fpga/fpga.h"
 #include "lib/avm/avm.h"
 #include "tests/lib/avm/avm_test.h"
 
@@ -161,7 +162,7 @@ TEST_F(Captions, AreWrittenOnceWhereverTheyCome) {
     });
 }
 
-TEST_F(Captions, AChangeOfStandardRestartsTeletextOnce) {
+TEST_F(Captions, AChangeOfStandardRestartsTeletextAndTheReceiverOnce) {
     start_with("1080i50", [] {
         video().getFaultMgr().setWait(FAULT_VIDEO_TYPE_CHANGE, 900);
         video().changeSettings()->wstDecEnable = 1;
@@ -172,6 +173,8 @@ TEST_F(Captions, AChangeOfStandardRestartsTeletextOnce) {
         set_signal("720p50");
         sleep_ms(100);
         EXPECT_EQ(captions(), "");
+        const hw_reg timing = hw_in_reg(INPUT, 0x21);
+        EXPECT_EQ(fpga_registers(timing.bank).written(timing.index), 4u | 11 << 9);
         input_queue_teletext(INPUT, subtitle(0x888, "After"));
         sleep_s(2);  // the fault is still waiting
         EXPECT_EQ(captions(), "10,3 After|");
