@@ -107,6 +107,14 @@ class DisplayGuard {
     u32 _display;
 };
 
+// For its scope nothing is drawn, not even what was recorded before: fonts and pictures can be replaced.
+struct DrawingPause {
+    DrawingPause();
+    ~DrawingPause();
+    DrawingPause(const DrawingPause&) = delete;
+    DrawingPause& operator=(const DrawingPause&) = delete;
+};
+
 // For its scope, no other change and no write-out runs, and no display is drawn. Take it before any lock.
 struct LayoutChange {
     LayoutChange();

@@ -88,6 +88,8 @@ static void announceChangedFonts() {
 // outputs share is drawn with the first of them.
 static void renderOutputs() {
     mutex_guard guard(DisplayWallSys::canvasMutex());
+    // A request made by a change of the wall counts from now on, since all canvases are new.
+    if (std::exchange(invalidateRequest, false)) LayoutMgr::invalidateAll(true);
     DisplayWallSys& wall = DisplayWallSys::instance();
     const bool overlapped = wall.getNumOutputs() > 1 && wall.getWallMode() == WALL_1TO1;
     for (u32 output = 0; output < wall.getNumOutputs(); ++output) {
@@ -109,7 +111,6 @@ void framePass() {
     prot_umd_input_states_build();
     DataDriverMgr::updateAll();
     LayoutMgr::unlockAll();
-    if (std::exchange(invalidateRequest, false)) LayoutMgr::invalidateAll(true);
     renderOutputs();
     LayoutTheme::clearChanged();
 }

@@ -132,6 +132,13 @@ void kthread_obtain_internal(kmutex_t* m, int verbose) {
     }
 }
 
+bool mutex_try_lock(kmutex_t* m) {
+    critical_section guard;
+    if (m->owner) return false;
+    mutex_lock(m);
+    return true;
+}
+
 // The most urgent waiter owns the mutex now; without one it is free.
 static void hand_over(kmutex_t* m) {
     const auto* heir = static_cast<mutex_wait*>(DLLIST_REMHEAD(&m->waiters));

@@ -22,6 +22,7 @@ struct ready_mutex : kmutex_t {  // needs no mutex_init
 void kthread_obtain_internal(kmutex_t* m, int verbose);
 void kthread_release_internal(kmutex_t* m, int verbose);
 inline void mutex_lock(kmutex_t* m) { kthread_obtain_internal(m, 0); }
+bool mutex_try_lock(kmutex_t* m);  // false: somebody has it
 inline void mutex_unlock(kmutex_t* m) { kthread_release_internal(m, 0); }
 
 class mutex_guard {

@@ -3,7 +3,9 @@
 #include <cstring>
 #include <utility>
 
+#include "layout/layout_mgr.h"
 #include "layout/resources/digest_file.h"
+#include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -13,16 +15,13 @@ namespace {
 constexpr u32 NUM_SLOTS = ImageManifest::NUM_SLOTS;
 using Pixels = Colour[ImageManifest::MAX_PIXELS];
 
-Pixels imagePixels[NUM_SLOTS], videoLossPixels[NUM_SLOTS];
-
 // By set_t.
 constexpr struct {
-    const char *stem, *description;
-    Pixels* pixels;  // null: its pictures are not decoded
+    const char *stem, *description;  // null: its pictures are not decoded
 } SETS[] = {
-    {"background", nullptr, nullptr},
-    {"image", "image", imagePixels},
-    {"video_loss", "video loss image", videoLossPixels},
+    {"background", nullptr},
+    {"image", "image"},
+    {"video_loss", "video loss image"},
 };
 
 struct Slot {
@@ -30,6 +29,11 @@ struct Slot {
     u8 digest[32] = {};
     BitmapImage image;
 } slots[ImageManifest::NUM_SETS][NUM_SLOTS];
+
+// A slot whose picture is read anew gets the spare pixels, and leaves its own as the next spare ones.
+constexpr u32 DECODED_SLOTS = 2 * NUM_SLOTS;
+Pixels pixels[DECODED_SLOTS + 1];
+Colour* spare = pixels[DECODED_SLOTS];
 
 struct Path {
     Path(u32 set, u32 slot, const char* ending) {
@@ -55,33 +59,34 @@ bool ImageManifest::exists(set_t set, u32 slot) {
     return slot < NUM_SLOTS && CFFileStream().open(Path(set, slot, "bmp").text, 'r') == 0;
 }
 
-void ImageManifest::load(set_t set, u32 slot) {
-    Slot& s = slots[set][slot];
-    s.loaded = false;
-    clear32(s.digest);
-    if (!exists(set, slot) || !readDigestFile(Path(set, slot, "sha256").text, s.digest)) return;
-    if (SETS[set].pixels) {
-        const Path path(set, slot, "bmp");
-        s.image = BitmapImage(SETS[set].pixels[slot], MAX_PIXELS);
-        if (!s.image.read(path.text))
-            kprintf("Image Manifest: failed to load %s '%s'\n", SETS[set].description, path.text);
-    }
-    s.loaded = true;
+static Slot read(ImageManifest::set_t set, u32 slot, Colour* into) {
+    Slot s;
+    s.image = BitmapImage(into, ImageManifest::MAX_PIXELS);
+    s.loaded = ImageManifest::exists(set, slot) && readDigestFile(Path(set, slot, "sha256").text, s.digest);
+    const Path path(set, slot, "bmp");
+    if (s.loaded && SETS[set].description && !s.image.read(path.text))
+        kprintf("Image Manifest: failed to load %s '%s'\n", SETS[set].description, path.text);
+    return s;
 }
 
 void ImageManifest::init() {
-    for (const set_t set : {BACKGROUND, IMAGE, VIDEO_LOSS}) {
-        for (u32 slot = 0; slot < NUM_SLOTS; ++slot) {
-            slots[set][slot].changed = false;
-            load(set, slot);
-        }
-    }
+    Pixels* next = pixels;
+    for (const set_t set : {BACKGROUND, IMAGE, VIDEO_LOSS})
+        for (u32 slot = 0; slot < NUM_SLOTS; ++slot)
+            slots[set][slot] = read(set, slot, SETS[set].description ? *next++ : nullptr);
 }
 
 void ImageManifest::reload(set_t set, u32 slot) {
     if (slot >= NUM_SLOTS) return;
-    load(set, slot);
-    slots[set][slot].changed = true;
+    static ready_mutex one_at_a_time;
+    const mutex_guard guard(&one_at_a_time);
+    Slot fresh = read(set, slot, SETS[set].description ? spare : nullptr);
+    fresh.changed = true;
+    {
+        const DrawingPause pause;
+        std::swap(slots[set][slot], fresh);
+    }
+    if (SETS[set].description) spare = static_cast<Colour*>(fresh.image.surface.pixels);
 }
 
 bool ImageManifest::takeChanged(set_t set, u32 slot) {

@@ -1,6 +1,6 @@
 // The pictures on the CompactFlash card: eight slots each of backgrounds, images and video-loss images, known
-// by the digest that is written beside them. Backgrounds are only listed, the others are decoded. There is no
-// lock: who reloads a slot holds those of all displays.
+// by the digest that is written beside them. Backgrounds are only listed, the others are decoded. Who looks
+// at a picture holds a display's lock.
 #pragma once
 #include "libvisout/scene/layout_calls.h"
 #include "libvisout/src/bitmap_image.h"
@@ -17,8 +17,8 @@ class ImageManifest {
 
     // True for a slot with both its files, also if the picture can't be decoded.
     static bool getInfo(set_t set, u32 slot, u8 digest[32]);
-    static bool exists(set_t set, u32 slot);  // its picture file
-    static void reload(set_t set, u32 slot);
+    static bool exists(set_t set, u32 slot);       // its picture file
+    static void reload(set_t set, u32 slot);       // no display waits for the card
     static bool takeChanged(set_t set, u32 slot);  // true once after a reload
 
     // Of the lowest slot with the digest. Null without a picture that can be drawn.
@@ -44,7 +44,6 @@ class ImageManifest {
     static bool takeVideoLossChanged(u32 slot) { return takeChanged(VIDEO_LOSS, slot); }
 
   private:
-    static void load(set_t set, u32 slot);
     static const BitmapImage* findDecoded(set_t set, const u8 digest[32]);
 };
 

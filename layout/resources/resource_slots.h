@@ -1,6 +1,7 @@
 // Fonts and the three kinds of pictures as the other core sees them: numbered slots, each with a digest, that
 // it fills with files and has reloaded. In the order of LayoutEvent's kinds.
 #pragma once
+#include "layout/layout_mgr.h"
 #include "layout/resources/font_manager.h"
 #include "layout/resources/image_manifest.h"
 
@@ -18,7 +19,10 @@ struct ResourceKind {
 constexpr ResourceKind RESOURCE_KINDS[] = {
     {"font_", "set.font", FontManager::NUM_SLOTS, FontManager::getFontInfo,
      [](u32 slot) { return FontManager::takeChanged(slot, FontManager::FOR_JSON_RPC); },
-     [](u32 slot) { FontManager::reloadFont(slot); }},
+     [](u32 slot) {
+         const DrawingPause pause;
+         FontManager::reloadFont(slot);
+     }},
     {"background_", "set.background", ImageManifest::NUM_SLOTS, ImageManifest::getBackgroundInfo,
      ImageManifest::takeBackgroundChanged, ImageManifest::reloadBackground},
     {"image_", "set.image", ImageManifest::NUM_SLOTS, ImageManifest::getImageInfo,

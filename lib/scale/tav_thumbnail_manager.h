@@ -17,6 +17,7 @@ class TAVThumbnailManager {
     // 0, or -1: the manager is busy, or the card has no such input or size, or no thumbnail scaler.
     int request(u32 input, u32 width, u32 height, void* destination);
     int requestSync(u32 input, u32 width, u32 height, void* destination);  // also waits and releases
+    bool isIdle() const { return !_busy; }
     bool isDone() const { return _done; }
     void release() { _busy = false; }
     u32 getWidth() const { return _width; }

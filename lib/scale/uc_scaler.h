@@ -1,5 +1,6 @@
 // Which pipeline of which output scaler works on a stream is decided anew for each output frame. That frame's
-// work first gives the windows their pages, then calls uc_scaler_assign. Nothing here locks.
+// work first gives the windows their pages, then calls uc_scaler_assign, which needs the streams' mutex
+// (video_stream.h).
 #pragma once
 #include "lib/util/types.h"
 

@@ -3,6 +3,7 @@
 #include <assert.h>
 
 #include "lib/util/number.h"
+#include "zyk/critical.h"
 #include "zyk/kprintf.h"
 
 namespace mv::visin {
@@ -38,11 +39,13 @@ void VidPgMgr::setFormat(format_t& format, format_t wanted) {
     assert(initialized);
     if (!wanted.rate) wanted.rate = format.rate;
     if (wanted == format) return;
+    const critical_section whole;
     format = wanted;
     updateStdParams();
 }
 
 void VidPgMgr::setOffsets(u32 offset_a, u32 window, u32 offset_c) {
+    const critical_section whole;
     _offsetA = offset_a;
     _window = window;
     _offsetC = offset_c;
@@ -50,6 +53,7 @@ void VidPgMgr::setOffsets(u32 offset_a, u32 window, u32 offset_c) {
 }
 
 void VidPgMgr::enableHardwareCounter(bool on) {
+    const critical_section whole;
     _hardwareCounter = on;
     updateStdParams();
 }

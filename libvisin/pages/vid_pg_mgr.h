@@ -1,6 +1,7 @@
 // The frame synchroniser of an input: which page of its ring the input writes, and which one the outputs
 // read. It follows a play list, and repeats or drops a page when the one it reads is too young or too old.
-// Call init first. inputEvent and outputEvent come from their interrupts and need no lock. Times are in us.
+// Call init first. inputEvent and outputEvent come from their interrupts and need no lock; the play list is
+// built anew in one step, since either side's format may change it. Times are in us.
 #pragma once
 #include "libvisin/pages/play_list.h"
 #include "sw/page_clock.h"

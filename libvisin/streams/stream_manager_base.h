@@ -1,5 +1,5 @@
-// A fixed table of streams, found by a 16-bit key or by their source. Its owner locks around every change and
-// every walk of a list; findStream and anyActive need no lock.
+// A fixed table of streams, found by a 16-bit key or by their source. Its owner locks around every use; only
+// anyActive needs no lock.
 #pragma once
 #include "lib/util/containers/plist.h"
 #include "zyk/kprintf.h"

@@ -1,5 +1,6 @@
 // The frame buffer of one video output: a grid of cells, each showing a viewport, and the DMA that brings
-// what has changed in their canvases into it. Use it under DisplayWallSys::canvasMutex.
+// what has changed in their canvases into it. Use it under DisplayWallSys::canvasMutex. Viewports
+// change under the windows' lock too (WindowsGuard), which is enough to read them.
 #pragma once
 #include "lib/util/containers/plist.h"
 #include "libvisout/src/oxu/surface.h"

@@ -1,5 +1,6 @@
 #include "libvisout/windows/video_win_mgr.h"
 
+#include <span>
 #include <tuple>
 
 #include "lib/util/number.h"
@@ -209,17 +210,22 @@ bool VideoWinMgr::exceedsBandwidth(u32 display) {
     return false;
 }
 
+// A copy is printed, since the output interrupt must not wait for the console.
 void VideoWinMgr::dump() {
-    mutex_guard guard(&_mutex);
+    static VideoWindow copies[WINDOWS];
+    u32 count = 0;
+    {
+        const WindowsGuard windows;
+        for (plist_elem* e = getWindowList(); e; e = plistElemNext(e))
+            copies[count++] = *static_cast<const VideoWindow*>(plistElemData(e));
+    }
     kprintf("Window Properties\n");
-    for (plist_elem* e = getWindowList(); e; e = plistElemNext(e)) {
-        const auto& w = *static_cast<const VideoWindow*>(plistElemData(e));
+    for (const VideoWindow& w : std::span(copies, count))
         kprintf(
             "Window: vis: %d canvas %u stream: %u pos/size: %d,%d,%u,%u z: %d scale: %u,%u crop: "
             "%d,%d,%u,%u\n",
             w.isVisible(), w.targetDisplay, w.streamIds[0], w.getX(), w.getY(), w.getWidth(), w.getHeight(),
             w.getZOrder(), w.scale1, w.scale2, 0, 0, w.getWidth(), w.getHeight());
-    }
 }
 
 }  // namespace mv

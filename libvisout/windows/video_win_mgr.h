@@ -82,4 +82,10 @@ class VideoWinMgr {
 
 inline VideoWinMgr& getVideoWinMgr() { return VideoWinMgr::instance(); }
 
+struct WindowsGuard {
+    WindowsGuard() { getVideoWinMgr().lock(); }
+    ~WindowsGuard() { getVideoWinMgr().unlock(); }
+    WindowsGuard(const WindowsGuard&) = delete;
+};
+
 }  // namespace mv

@@ -76,13 +76,12 @@ static void note_rectangles(u32 output) {
 
 // Only outputs that the card has: where those of a second bank would be, a single one has its inputs.
 void buildWindowRegions(u32 numOutputs) {
-    getVideoWinMgr().lock();
+    const WindowsGuard windows;
     for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
         find_regions(output);
         choose_front(outputs[output]);
         note_rectangles(output);
     }
-    getVideoWinMgr().unlock();
 }
 
 }  // namespace mv

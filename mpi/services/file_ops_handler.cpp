@@ -147,9 +147,7 @@ static void reload_slot(u32 kind, u32 slot) {
     const ResourceKind& resource = RESOURCE_KINDS[kind];
     LayoutEvent event = {kind, slot, {}, {}};
     resource.getInfo(slot, event.before);
-    LayoutMgr::lockAll();
     resource.reload(slot);
-    LayoutMgr::unlockAll();
     resource.getInfo(slot, event.after);
     LayoutMgr::broadcastEvent(event);
 }

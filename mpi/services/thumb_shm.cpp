@@ -30,8 +30,9 @@ static void capture(const u8* request, int length) {
     const u32 input = load_be32(request + 4), width = load_be32(request + 8),
               height = load_be32(request + 12);
     const bool fits = length >= 16 && bmp_file_bytes(width, height) <= sizeof bmp;  // the larger of the two
+    // Its lines may come at once. A picture that waits to be fetched stays.
+    if (manager().isIdle()) std::memset(captured, 0, sizeof captured);
     const u8 taken = fits && manager().request(input, width, height, captured) == 0;
-    if (taken) std::memset(captured, 0, sizeof captured);  // its lines come with the next frames
     channel.sendPlain(&taken, sizeof taken);
 }
 

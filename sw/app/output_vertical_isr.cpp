@@ -2,7 +2,8 @@
 
 #include <utility>
 
-#include "layout/layout_mgr.h"
+#include "bsp/serial/late_prints.h"
+#include "layout/renderer.h"
 #include "lib/dp/tav_dp.h"
 #include "lib/fpll/tav_fpll_config.h"
 #include "lib/output/capture_control.h"
@@ -71,9 +72,9 @@ static void show_windows(u32 output, bool* missed) {
 static void ovisr_update_video_read_pages() {
     constexpr u32 MISSES_A_PRINT = 10;
     bool missed = false;
-    getVideoWinMgr().lock();
+    const WindowsGuard windows;
+    const StreamsGuard streams;
     for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) show_windows(output, &missed);
-    getVideoWinMgr().unlock();
     if (missed) miss_divider = (miss_divider + 1) % MISSES_A_PRINT;
 }
 
@@ -133,7 +134,6 @@ static void choose_read_page(u32 input, u32 rate, bool interlaced, bool field) {
 
 static void step_streams(u32 input, bool field) {
     StreamManager& streams = ms_stream_mgr();
-    SourceManager::lock();
     for (plist_elem* e = streams.iterateBySource(input); e; e = plistElemNext(e)) {
         VideoStream& stream = *StreamManager::streamOf(e);
         if (!stream.active) continue;
@@ -144,7 +144,12 @@ static void step_streams(u32 input, bool field) {
         ring.step();
         streams.incrementCounter(stream.key);
     }
-    SourceManager::unlock();
+}
+
+static void scale_streams(u32 rate, bool field) {
+    const StreamsGuard streams;
+    for (u32 input = 0; input < visinit_num_video_inputs(); ++input) step_streams(input, field);
+    uc_scaler_assign(rate);
 }
 
 // ---- The clock
@@ -161,15 +166,23 @@ static void oisr_frame_clock() {
 
 // ---- The wall
 
-static void apply_display_wall() {
-    mutex_guard guard(DisplayWallSys::canvasMutex());
+static void update_wall() {
+    const WindowsGuard windows;  // who reads them reads the viewports too
     DisplayWallSys::instance().update();
+}
+
+// While the renderer draws, the wall stays dirty for the next frame.
+static void apply_display_wall() {
+    if (!mutex_try_lock(DisplayWallSys::canvasMutex())) return;
+    const late_prints printed_later;
+    update_wall();
     display_update_all();
     const GfxOutMgr& outputs = GfxOutMgr::instance();
     for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
         getVideoWinMgr().setOutputGeometry(outputs.getActiveWidth(o), outputs.getActiveHeight(o),
                                            outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
-    LayoutMgr::invalidateAll(true);
+    requestInvalidateAll();
+    mutex_unlock(DisplayWallSys::canvasMutex());
 }
 
 // ---- A frame
@@ -178,11 +191,9 @@ static void oisr_frame_work() {
     ovisr_update_video_read_pages();
     const u32 rate = u32(DisplayWallSys::instance().getRefreshRateHz() + 0.5);
     const bool interlaced = any_output_interlaced(), field = count_field() != interlaced;
-    for (u32 input = 0; input < visinit_num_video_inputs(); ++input) {
+    for (u32 input = 0; input < visinit_num_video_inputs(); ++input)
         choose_read_page(input, rate, interlaced, field);
-        step_streams(input, field);
-    }
-    uc_scaler_assign(rate);
+    scale_streams(rate, field);
     VideoManager::instance().wake();
     oisr_frame_clock();
     thumb_capture_request();
@@ -221,6 +232,7 @@ void oisr_init() {
         hw_reset_output_xcvr(output);
         visout::hw_set_layer_alpha(output, A_MAX);
     }
+    late_prints::start(28);
     thumb_capture_start();
     audio_meter_start();
     uc_scaler_init();

@@ -48,7 +48,6 @@ int ScalerPktHandler::configureStream(const scaler_pkt_t* packet) {
     if (!width || !height) return 0;
 
     StreamManager& streams = ms_stream_mgr();
-    const mutex_guard guard(&streams.mutex);
     VideoStream* stream = streams.findStream(packet->lsid);
     if (!stream) stream = streams.allocateStream(packet->lsid, packet->spigot, packet->config);
     if (!stream) return -1;
@@ -62,13 +61,11 @@ int ScalerPktHandler::configureStream(const scaler_pkt_t* packet) {
 }
 
 int ScalerPktHandler::removeStream(const scaler_pkt_t* packet) {
-    const mutex_guard guard(&ms_stream_mgr().mutex);
     ms_stream_mgr().deactivate(packet->lsid);
     return 0;
 }
 
 int ScalerPktHandler::resetStreams(const scaler_pkt_t*) {
-    const mutex_guard guard(&ms_stream_mgr().mutex);
     ms_stream_mgr().reset();
     return 0;
 }
@@ -82,8 +79,6 @@ int ScalerPktHandler::cropStream(const scaler_pkt_t* packet) {
     for (const double fraction : {crop.x, crop.y, crop.w, crop.h}) {
         if (fraction < 0 || fraction > 1) return -1;
     }
-
-    const mutex_guard guard(&ms_stream_mgr().mutex);
     VideoStream* const stream = ms_stream_mgr().findStream(packet->lsid);
     if (!stream) return -1;
     stream->pctcrop = crop;

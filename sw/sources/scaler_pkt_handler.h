@@ -1,5 +1,5 @@
-// The messages that make, change and remove the card's streams. The handler takes the stream manager's mutex
-// itself. Its operations return 0, or -1 for a packet that they refuse.
+// The messages that make, change and remove the card's streams, for who holds their mutex (video_stream.h).
+// The operations return 0, or -1 for a packet that they refuse.
 #pragma once
 #include "lib/util/types.h"
 

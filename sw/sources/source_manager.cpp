@@ -7,7 +7,6 @@
 #include "sw/sdi/visin_counts.h"
 #include "sw/sources/scaler_pkt_handler.h"
 #include "sw/sources/video_stream.h"
-#include "zyk/critical.h"
 
 namespace mv {
 
@@ -60,6 +59,7 @@ void SourceManager::init() {
     applied = current;
     packet_port.setSpigotCount(num_inputs);
     const scaler_pkt_t reset = {.msg_type = scaler_pkt_t::RESET};
+    const mutex_guard streams(&ms_stream_mgr().mutex);
     packet_port.dispatch(&reset);
 }
 
@@ -138,9 +138,7 @@ static void configure(u32 input, u32 slot, const Config& config) {
         const Portion down = visible_part(r.inCrop.y, r.inCrop.h, part.y, part.h, r.height);
         return {across.start, down.start, across.size, down.size};
     };
-    const mutex_guard guard(&ms_stream_mgr().mutex);
     if (VideoStream* const stream = ms_stream_mgr().findStream(config.lsid)) {
-        const critical_section whole;  // the work of an output frame takes no lock
         stream->pctcrop = shown_in(r.outCrop);
         stream->window = {r.width, r.height, r.outCrop.x, r.outCrop.y, shown_in({0, 0, r.width, r.height})};
         stream->osd = r.osd;
@@ -168,8 +166,9 @@ static bool same_stream(const Config& a, const Config& b) {
     return a.references && b.references && a.lsid == b.lsid;
 }
 
-// Removals go first: an LSID may pass from one input to another.
+// Removals go first: an LSID may pass from one input to another. No frame sees a part of it.
 static void apply() {
+    const mutex_guard guard(&ms_stream_mgr().mutex);
     for_each_config([](u32 input, u32 slot, const Config& was, const Config& is) {
         if (was.references && !same_stream(was, is)) remove(input, slot, was.lsid);
     });

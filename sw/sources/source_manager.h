@@ -33,9 +33,15 @@ class SourceManager {
                                 const Rect& outCrop, bool osd, int* error);
     static int releaseLsid(u32 display, u32 lsid);  // always 0; NO_LSID is ignored
 
-    // Around every use of the stream records (video_stream.h). Not recursive.
+    // The stream records' mutex (video_stream.h)
     static void lock();
     static void unlock();
+};
+
+struct StreamsGuard {
+    StreamsGuard() { SourceManager::lock(); }
+    ~StreamsGuard() { SourceManager::unlock(); }
+    StreamsGuard(const StreamsGuard&) = delete;
 };
 
 void srcmgr_dump();

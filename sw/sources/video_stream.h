@@ -1,5 +1,6 @@
 // The card's streams: one input, cropped and scaled to one size, under the LSID by which windows know it.
-// Records and lists are used under the stream manager's mutex; the functions here leave that to their caller.
+// Whoever looks at records or lists, or changes them, holds the stream manager's mutex, from the first word
+// to the last: the work of an output frame must never see a stream with its new size and its old crop.
 #pragma once
 #include "libvisin/streams/stream_manager_base.h"
 #include "sw/fpga_reg_if.h"

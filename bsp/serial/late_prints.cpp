@@ -1,0 +1,51 @@
+#include "bsp/serial/late_prints.h"
+
+#include "bsp/serial/console.h"
+#include "zyk/kthread.h"
+#include "zyk/procure.h"
+
+namespace mv {
+
+// Text waits from `taken` to `written`, which both only grow. What finds no room is lost.
+constexpr u32 BYTES = 1 << 15;
+static char waiting[BYTES];
+static u32 written, taken;
+static const kthread_t* writer;
+static procure_object* wakeup() {
+    static struct ready_event : procure_object {
+        ready_event() { procure_object_init(this, 0); }
+    } event;
+    return &event;
+}
+
+static u32 print_late(void*) {
+    for (;;) {
+        procure_one(wakeup(), "late_prints");
+        while (taken != written) {
+            console_putc(waiting[taken % BYTES]);
+            ++taken;
+        }
+    }
+}
+
+void late_prints::start(int priority) {
+    static kthread_t thread;
+    kthread_create(&thread, "late_prints", priority, print_late, nullptr);
+}
+
+late_prints::late_prints() { writer = kthread_self(); }
+late_prints::~late_prints() {
+    writer = nullptr;
+    procure_signal_one(wakeup());
+}
+
+bool late_prints_take(const char* text, u32 length) {
+    if (!writer || writer != kthread_self()) return false;
+    for (u32 i = 0; i < length && written - taken < BYTES; ++i) {
+        waiting[written % BYTES] = text[i];
+        ++written;
+    }
+    return true;
+}
+
+}  // namespace mv

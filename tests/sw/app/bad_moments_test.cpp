@@ -1,0 +1,94 @@
+// Threads that lose the processor where it hurts, on a card whose console takes its time.
+#include "board/chips/duart.h"
+#include "board/fpga/missed_fields.h"
+#include "lib/scale/tav_thumbnail_manager.h"
+#include "libvisout/wall/display_wall_sys.h"
+#include "libvisout/windows/video_win_mgr.h"
+#include "tests/support/controlled_card.h"
+#include "tests/support/hold_up.h"
+#include "tests/support/video/shown_input.h"
+
+namespace mv {
+namespace {
+
+class BadMoments : public ControlledCard {
+  protected:
+    // The most frames, or fields of one input, that were missed in a row.
+    static unsigned missed_during(const Body& change) {
+        static unsigned most;
+        most = 0;
+        board::on_missed_field = [](board::FieldUnit, unsigned, unsigned missed) {
+            most = std::max(most, missed);
+        };
+        change();
+        board::on_missed_field = nullptr;
+        return most;
+    }
+    static bool i_draw() { return DisplayWallSys::canvasMutex()->owner == kthread_self(); }
+};
+
+TEST_F(BadMoments, AThumbnailStaysWholeWhenItsServiceIsOvertaken) {
+    start([&] {
+        board::input_signal_set("1 on 1080i50");
+        sleep_s(2);
+        hold_up("thumb_shm", 100, [] { return !TAVThumbnailManager::getInstance().isIdle(); });
+        ASSERT_EQ(talk({"thumbnail", "1", path("thumbnail")}), "");
+        const std::string colours =
+            host("bmptopnm -quiet " + path("thumbnail") + " | ppmhist -noheader | wc -l");
+        EXPECT_GT(std::stoi(colours), 100) << "an empty one has a single green";
+    });
+}
+
+TEST_F(BadMoments, OutputsGoOnWhileAResolutionChangesDuringAPass) {
+    start([&] {
+        talk({"layout", "1", "4x4"});
+        talk({"layout", "3", "4x4"});
+        sleep_s(1);
+        board::duart_take_time();
+        hold_up("render", 60, i_draw);
+        EXPECT_LE(missed_during([] {
+                      talk({"set", "outputResolution", "3", "1"});
+                      sleep_s(2);
+                  }),
+                  1u);
+        EXPECT_EQ(wall(3).height, 1080u);
+    });
+}
+
+TEST_F(BadMoments, OutputsGoOnWhileTheWindowsAreListed) {
+    start([&] {
+        talk({"layout", "1", "4x4"});
+        talk({"layout", "3", "4x4"});
+        sleep_s(1);
+        board::duart_take_time();
+        clear_console();
+        EXPECT_LE(missed_during([] { VideoWinMgr::instance().dump(); }), 1u);
+        EXPECT_EQ(times_printed("Window: vis: 1"), 32u);
+    });
+}
+
+// The picture's commands are recorded when its new pixels come.
+TEST_F(BadMoments, APictureThatIsLoadedAgainIsNeverDrawnInParts) {
+    start([&] {
+        const std::string colours[] = {"red", "green"};
+        for (const std::string& colour : colours)
+            host("ppmmake " + colour + " 640 480 | ppmtobmp -quiet -bpp 24 >" + path(colour));
+        std::string digest = talk({"load", "image_1", path("red")});
+        digest.pop_back();
+        show("'1':{'type':'image','width':640,'height':480,'props':{'image':'" + digest + "'}}");
+        sleep_s(1);
+        for (u32 round = 0; round < 8; ++round) {
+            hold_up("render", 40,
+                    [branches = round * 3000]() mutable { return i_draw() && branches-- == 0; });
+            talk({"load", "image_1", path(colours[(round + 1) % 2])});
+            for (u32 look = 0; look < 10; ++look) {
+                sleep_ms(9);
+                const board::Picture shown = board::output_picture(0);
+                EXPECT_EQ(shown.at(100, 10), shown.at(100, 470)) << round << ' ' << look;
+            }
+        }
+    });
+}
+
+}  // namespace
+}  // namespace mv
