@@ -129,6 +129,28 @@ TEST_F(ManagerTest, SaysWhenItsPortIsTakenAndDropsAClientThatStallsASender) {
     });
 }
 
+// Its answer waits in the server's own thread, for ten minutes and a probe.
+TEST_F(ManagerTest, OutlivesAClientThatVanishesBehindAClosedWindow) {
+    wire.connect(neighbours);
+    run_network([&] {
+        const auto answer = [](u8 type, u16, const u8*) {
+            return ServerManager::instance().send(type, pattern(30'000).data(), 30'000);
+        };
+        serve([=] {
+            ServerManager::start_port(
+                PORT, [] { return 0u; }, answer);
+        });
+        listener = 0;  // the server's
+        shake_hands(0);
+        say({"PA", 1, 1, message(1, "ask"), 0});
+        sleep_s(680);
+        heard();
+        ++peer_port;
+        shake_hands();
+        EXPECT_EQ(say({"PA", 1, 1, message(2, "ask")}).substr(0, 6), "PA 1+4");
+    });
+}
+
 // ---- SingleTcpServer
 
 struct SingleHandler : SingleTcpHandler {
