@@ -76,6 +76,7 @@ static void changeSecBlk(u32 id, blkState_t from, blkState_t to) {
 void allocSecBlk(u32 id) { changeSecBlk(id, BLK_ERASED, BLK_ALLOCATED); }
 void deallocSecBlk(u32 id) { changeSecBlk(id, BLK_ALLOCATED, BLK_DEALLOCATED); }
 void eraseSecBlk(u32 id) { changeSecBlk(id, BLK_ALLOCATED, BLK_ERASED); }
+void reuseSecBlk(u32 id) { changeSecBlk(id, BLK_DEALLOCATED, BLK_ALLOCATED); }
 
 int findFirstSecBlock(u32* id, u32 p, blkState_t state) {
     for (u32 s = firstDataSecBlk(p); s < SEC_BLKS_PER_PRIM_BLK; ++s) {

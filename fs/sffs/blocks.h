@@ -53,6 +53,7 @@ void retirePrimBlk(u32 p);  // out of use: it is allocated, and no file's
 void allocSecBlk(u32 id);
 void deallocSecBlk(u32 id);
 void eraseSecBlk(u32 id);                                 // it was never written
+void reuseSecBlk(u32 id);                                 // it holds, stale, what is wanted
 int findFirstSecBlock(u32* id, u32 p, blkState_t state);  // outside the FS area; 1: there is none
 
 // For ids of both kinds.

@@ -43,18 +43,11 @@ bool canLogMove(u32 bytes, u32 toPrim) {
 
 // ---- Records
 
-// Nothing can follow a record that is not whole, so what the flash refuses is tried again.
-static bool programLog(u32 offset, const void* data, u32 n) {
-    const ErasePause pause;
-    for (u32 tries = 3; tries; --tries)
-        if (program(offset, data, n)) return true;
-    return false;
-}
-
+// Nothing can follow a record that is not whole.
 static bool programGroup(u32 offset, u64 group) {
     u8 bytes[GROUP];
     store_be64(bytes, group);
-    return programLog(offset, bytes, GROUP);
+    return programFirmly(offset, bytes, GROUP);
 }
 
 bool writeTerminator(u32 offset) { return programGroup(offset, 0); }
@@ -64,7 +57,7 @@ static bool writeRecord(u32 offset, recordType_t type, const u8* body, u32 n) {
     const ErasePause pause;
     const bool written = programGroup(offset, firstGroup(type, BEING_WRITTEN)) &&
                          (type != ALLOCATION || writeTerminator(offset + GROUP + n)) &&
-                         programLog(offset + GROUP, body, n) &&
+                         programFirmly(offset + GROUP, body, n) &&
                          programGroup(offset, firstGroup(type, COMPLETE));
     if (!written) fileSysOverflow = fileSysDamaged = true;
     return written;
@@ -138,7 +131,7 @@ static bool beginHeader(u32 p) {
     u8 header[HEADER_SIZE];
     store_be64(header, firstGroup(HEADER, BEING_WRITTEN));
     store_be64(header + GROUP, VERSION);
-    return programLog(p * PRIM_BLK_SIZE, header, sizeof header);
+    return programFirmly(p * PRIM_BLK_SIZE, header, sizeof header);
 }
 
 bool validateHeader(u32 p) { return programGroup(p * PRIM_BLK_SIZE, firstGroup(HEADER, COMPLETE)); }

@@ -67,6 +67,13 @@ bool program(u32 offset, const void* data, u32 n) {
     return sf2_program(offset, data, n) || holds(offset, static_cast<const u8*>(data), n);
 }
 
+bool programFirmly(u32 offset, const void* data, u32 n) {
+    const ErasePause pause;
+    for (u32 tries = 3; tries; --tries)
+        if (program(offset, data, n) && holds(offset, static_cast<const u8*>(data), n)) return true;
+    return false;
+}
+
 bool programErased(u32 offset, const void* data, u32 n) {
     return isErased(offset, n) && program(offset, data, n);
 }

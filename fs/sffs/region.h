@@ -13,7 +13,8 @@ void resetRegion();  // forgets the cached page and the erase
 void cachedRead(u32 offset, void* to, u32 n);
 u64 readGroup(u32 offset);
 bool isErased(u32 offset, u32 n);
-bool program(u32 offset, const void* data, u32 n);  // false: the flash failed
+bool program(u32 offset, const void* data, u32 n);        // false: the flash failed
+bool programFirmly(u32 offset, const void* data, u32 n);  // tries again, and reads back what it has done
 // False too, with nothing done, when the place is not erased.
 bool programErased(u32 offset, const void* data, u32 n);
 

@@ -17,9 +17,11 @@ using namespace sffs;
 static bool eraseInProgress;  // started, and not yet checked
 static u32 erasePrimId;
 static u8 failedErases[MAX_NUM_PRIMARY_BLOCKS];
+static bool isFirstPass;
 
 void sffs::resetService() {
     eraseInProgress = false;
+    isFirstPass = true;
     std::ranges::fill(failedErases, 0);
 }
 
@@ -67,11 +69,14 @@ static bool startNextErase() {
 
 // ---- Choosing a move
 
-// Whether the others have room for all that lives in it: moves that end half-way only use up the room. A move
-// that the log can't take must not be followed by an erase, but for the one that the next log waits for.
+// A move that the log can't take must not be followed by an erase before there is a new one.
+static bool movesAreSafe() { return isFSErased(nextFSBlk()) || hasRoomForMove(); }
+
+// Whether the others have room for all that lives in it: moves that end half-way only use up the room. The
+// primary that the next log waits for has to be emptied in any case.
 static bool canBeEmptied(u32 source, u32 spare = 0) {
-    const bool safe = source == nextFSBlk() || isFSErased(nextFSBlk()) || hasRoomForMove();
-    return safe && numErasedSecBlocks - primBlkCount[source].erased >= primBlkCount[source].alloc + spare;
+    return (source == nextFSBlk() || movesAreSafe()) &&
+           numErasedSecBlocks - primBlkCount[source].erased >= primBlkCount[source].alloc + spare;
 }
 
 namespace {
@@ -93,7 +98,7 @@ struct Candidates {
     // is full it has room for few moves, so the next log's primary is the first.
     static u32 rank(u32 p) {
         if ((fileSysOverflow || relocateFS) && p == fsid()) return SEC_BLKS_PER_PRIM_BLK;
-        constexpr u32 SPARE = 32;  // each power cut in a move costs a block
+        constexpr u32 SPARE = 32;  // each move that the flash refuses costs a block
         return fileSysOverflow && p == nextFSBlk() && canBeEmptied(p, SPARE) ? 0 : live(p);
     }
 
@@ -149,11 +154,12 @@ static void updateFATEntry(u32 oldId, u32 newId) {
     if (!fileSysDamaged) markDeleted(oldRecord, ALLOCATION);
 }
 
-static bool copySecBlk(u32 oldId, u32 newId) {
-    static u8 bytes[SEC_BLK_SIZE];
-    const ErasePause pause;
-    cachedRead(addressOf(oldId), bytes, sizeof bytes);
-    return programErased(addressOf(newId), bytes, sizeof bytes);
+static u8 movedBytes[SEC_BLK_SIZE];
+
+static void finishMove(u32 oldId, u32 newId) {
+    if (!programFirmly(addressOf(newId), movedBytes, SEC_BLK_SIZE)) return deallocSecBlk(newId);
+    deallocSecBlk(oldId);
+    updateFATEntry(oldId, newId);
 }
 
 static void moveSecBlk(u32 from, u32 to) {
@@ -161,10 +167,43 @@ static void moveSecBlk(u32 from, u32 to) {
     const int ret =
         findFirstSecBlock(&newId, to, BLK_ERASED) | findFirstSecBlock(&oldId, from, BLK_ALLOCATED);
     assert(ret == 0);
+    const ErasePause pause;
     allocSecBlk(newId);
-    if (!copySecBlk(oldId, newId)) return deallocSecBlk(newId);
-    deallocSecBlk(oldId);
-    updateFATEntry(oldId, newId);
+    cachedRead(addressOf(oldId), movedBytes, SEC_BLK_SIZE);
+    finishMove(oldId, newId);
+}
+
+// ---- A move that a power cut has ended. A store that is nearly full may have no room for another copy.
+
+// Whether the moved bytes can still be programmed there.
+static bool takesMovedBytes(u32 id) {
+    u8 held[64];
+    for (u32 at = 0; at < SEC_BLK_SIZE; at += sizeof held) {
+        sf2_read(addressOf(id) + at, held, sizeof held);
+        for (u32 i = 0; i < sizeof held; ++i)
+            if (movedBytes[at + i] & ~held[i]) return false;
+    }
+    return true;
+}
+
+static bool findBegunCopy(u32* id) {
+    for (u32 p = 0; p < numPrimaryBlocks; ++p)
+        for (u32 s = firstDataSecBlk(p); s < SEC_BLKS_PER_PRIM_BLK && primBlkState[p] == BLK_SECONDARY; ++s)
+            if (secBlkState[p][s] == BLK_DEALLOCATED && takesMovedBytes(*id = blockId(p, s))) return true;
+    return false;
+}
+
+static bool resumeMove() {
+    const ErasePause pause;
+    for (u32 from = 0, oldId, newId; from < numPrimaryBlocks; ++from) {
+        if (primBlkState[from] != BLK_SECONDARY || findFirstSecBlock(&oldId, from, BLK_ALLOCATED)) continue;
+        cachedRead(addressOf(oldId), movedBytes, SEC_BLK_SIZE);
+        if (!findBegunCopy(&newId)) continue;
+        reuseSecBlk(newId);
+        finishMove(oldId, newId);
+        return true;
+    }
+    return false;
 }
 
 // The new log comes before the erase: the old one may still name blocks that have been given up since.
@@ -174,7 +213,8 @@ int FileHandler::service() {
     checkErase();
     if ((fileSysOverflow || relocateFS) && isFSErased(nextFSBlk())) copyFS();
     const bool erasing = startNextErase();
-    if (u32 from, to; getGarbageCollectBlks(&from, &to)) moveSecBlk(from, to);
+    const bool resumed = std::exchange(isFirstPass, false) && movesAreSafe() && resumeMove();
+    if (u32 from, to; !resumed && getGarbageCollectBlks(&from, &to)) moveSecBlk(from, to);
     return erasing ? 0 : 1;
 }
 

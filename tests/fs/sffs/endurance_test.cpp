@@ -89,6 +89,14 @@ class StoreEndurance : public StoreTest {
         }
         ++life.full;
     }
+    // Where moves have the least room, and each power cut in one takes some of it.
+    void stay_full() {
+        for (u32 changes = below(40); changes; --changes) {
+            remove_one(below(NAMES));
+            serve(below(200));
+            write_one(below(NAMES));
+        }
+    }
     void empty_half() {
         for (u32 i = 0; i < NAMES; ++i) {
             if (below(2)) remove_one(i);
@@ -97,7 +105,7 @@ class StoreEndurance : public StoreTest {
     }
 
     void spoil_the_flash() {
-        const u32 cut = 1 + below(10'000), refusals = below(2) * 500;
+        const u32 cut = 1 + below(below(2) ? 10'000 : 200), refusals = below(2) * 500;
         board::flash_on_step([=, this, step = 0u](board::FlashStep kind, u32) mutable -> u32 {
             if (++step == cut) {
                 ++life.cuts;
@@ -118,7 +126,9 @@ class StoreEndurance : public StoreTest {
             if (HasFailure()) return;
             spoil_the_flash();
             for (u32 i = 0; i < 3; ++i) {
+                if (below(2)) stay_full();  // or go on with what the last cut has left
                 fill();
+                stay_full();
                 empty_half();
             }
         });
@@ -141,7 +151,7 @@ TEST_F(StoreEndurance, KeepsItsFilesAndItsRoom) {
     for (u32 round = 0; round < rounds && !HasFailure(); ++round) {
         SCOPED_TRACE(round);
         play(round);
-        if (round % 4 == 3 && !HasFailure()) expect_room_is_free();
+        if (round % 8 == 7 && !HasFailure()) expect_room_is_free();
     }
     printf("%u times full, %u cuts, %u refused steps\n", life.full, life.cuts, life.refused);
     EXPECT_GE(life.cuts, rounds / 4);

@@ -109,24 +109,29 @@ TEST_F(StoreService, GoesOnWhenTheOnlyRoomIsBesideTheLog) {
     });
 }
 
-// Whatever the moves were doing when the files went, and though a power cut has cost a block.
+// The power goes again and again in the moves that follow a removal, and these have hardly any room.
 TEST_F(StoreService, GivesAFullStoreItsRoomBack) {
     size = 6 * PRIMARY;
-    for (const u32 passes : {0, 5, 40, 100, 126}) {
+    for (const u32 passes : {0, 60, 122}) {
         SCOPED_TRACE(passes);
         std::memset(region(), 0xFF, size);
         put(0, header());
         u32& count = shared<u32>();
-        mounted([&] {
+        with_store([&] {
             while (store(std::to_string(count), pattern(4 * SECONDARY, count)) == 0) ++count;
-            FileHandler::remove("30");
-            for (u32 i = 0; i < passes; ++i) FileHandler::service();
-            board::flash_on_step([step = 0](auto, auto) mutable {
-                if (++step == 20) board::card_end(board::End::LEFT);  // half a block is copied
-                return 0u;
-            });
-            FileHandler::service();
+            FileHandler::remove("80");
         });
+        for (u32 cut = 0; cut < 6; ++cut) {
+            const board::End end = mounted([&] {
+                for (u32 i = 0; i < (cut ? 0 : passes); ++i) FileHandler::service();
+                board::flash_on_step([step = 0](auto, auto) mutable {
+                    if (++step == 20) board::card_end(board::End::LEFT);  // half a block is copied
+                    return 0u;
+                });
+                for (u32 i = 0; i < 2; ++i) FileHandler::service();
+            });
+            EXPECT_EQ(end, board::End::LEFT);
+        }
         with_store([&] {
             for (u32 i = 0; i < count; i += 2) FileHandler::remove(std::to_string(i).c_str());
             settle();
