@@ -30,9 +30,18 @@ static void copy_with_holes(const fs::path& from, const fs::path& to) {
 // A card's folder carries a mark, so that nobody else's files are ever removed or written over.
 static fs::path mark_of(const fs::path& folder) { return folder / ".virtual-card"; }
 
+// What a new card does not need: not "start", which people write, nor any file of theirs.
+static void remove_card(const fs::path& folder) {
+    for (const auto& file : fs::directory_iterator(NEW_CARD))
+        if (const fs::path name = file.path().filename(); name != "start") fs::remove(folder / name);
+    for (const char* made : {"clock", "converter-1", "converter-2", "converter-3", "converter-4"})
+        fs::remove(folder / made);
+}
+
 void card_folder_make(const std::string& folder) {
     fs::create_directories(folder);
-    std::ofstream(mark_of(folder)) << "What the virtual card keeps. ./run --fresh makes this folder anew.\n";
+    std::ofstream(mark_of(folder))
+        << "What the virtual card keeps. ./run --fresh makes it anew, but for the file start.\n";
     for (const auto& file : fs::directory_iterator(NEW_CARD)) {
         const fs::path copy = folder / file.path().filename(), unfinished = fs::path(folder) / ".copying";
         if (fs::exists(copy)) continue;
@@ -52,11 +61,11 @@ void card_folder_take(const std::string& folder, bool fresh) try {
         throw std::runtime_error("Another card runs in " + folder + ".");
     if (!fs::exists(mark_of(folder)) && !fs::is_empty(folder))
         throw std::runtime_error(folder + " is not a card's folder.");
-    if (fresh)
-        for (const auto& file : fs::directory_iterator(folder))
-            if (file.path() != mark_of(folder)) fs::remove_all(file);
+    if (fresh) remove_card(folder);
     card_folder_make(folder);
 } catch (const fs::filesystem_error& error) {
+    if (error.code() == std::errc::no_space_on_device)
+        throw std::runtime_error("No space in " + folder + ".");
     throw std::runtime_error(folder + " can't hold a card: " + error.code().message() + ".");
 }
 

@@ -11,8 +11,8 @@ namespace board {
 
 // Adds what a new card has and this one misses. A kill at any moment leaves a folder that this completes.
 void card_folder_make(const std::string& folder);
-// Makes the folder this process's own, until it ends or starts another program, and complete; `fresh` empties
-// it first. Throws what is wrong with it, in words for a person.
+// Makes the folder this process's own, until it ends or starts another program, and complete; `fresh` first
+// removes the card, but no file of a person. Throws what is wrong with it, in words for a person.
 void card_folder_take(const std::string& folder, bool fresh);
 
 // The path of a file that the card only reads. A card without a folder has a new card's.

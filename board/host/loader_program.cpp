@@ -61,8 +61,9 @@ static void power_up(void*) {
     const LoaderArguments arguments = boot_monitor_start(card_environment(options.card));
     if (!boot_monitor_has("system.conf") && !options.prompt) {
         terminal_close();
-        refuse(
-            "This card's flash has no system.conf. --fresh makes a new card, --no-loader starts this one.");
+        const bool has_runtime = boot_monitor_has("spartan") && boot_monitor_has("tav_top");
+        refuse("This card's flash has no system.conf. --fresh makes a new card" +
+               std::string(has_runtime ? ", --no-loader starts this one." : "."));
     }
     if (options.prompt) duart_type(options.card.core, "\n");  // stops the countdown, and means nothing more
     tilo::entry(0, nullptr, arguments.environment, arguments.auxiliary);

@@ -3,12 +3,16 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <map>
 
+#include "board/fpga/fpga_design.h"
 #include "board/host/card_folder.h"
+#include "board/host/terminal.h"
 
 namespace board {
 
@@ -36,6 +40,13 @@ static uint64_t card_time(const char* seconds) {
     return std::max(uint64_t(value * TICKS_PER_S), TICKS_PER_US);  // 0 would mean no limit
 }
 
+static unsigned product(const char* code) {
+    const unsigned wanted = number(code);
+    if (!std::ranges::count(fpga_designs(), wanted, &FpgaDesign::product))
+        refuse("There is no product " + std::string(code) + ". --help lists them.");
+    return wanted;
+}
+
 [[noreturn]] static void help(Options&, const char*);
 
 struct Option {
@@ -52,14 +63,14 @@ static constexpr Option table[] = {
      [](Options& o, const char* v) { o.card.time_limit = card_time(v); }},
     {"--card",    "DIR",   "where the card keeps its flash, CompactFlash, clock and environment (card/)",
      [](Options& o, const char* v) { o.card.folder = v; }},
-    {"--fresh",   nullptr, "make that folder anew",
+    {"--fresh",   nullptr, "make the card there anew; its file 'start' stays, and what is yours",
      [](Options& o, const char*) { o.fresh = true; }},
     {"--bare",    nullptr, "don't play that folder's file 'start': no layouts, names or time",
      [](Options& o, const char*) { o.bare = true; }},
-    {"--dip",     "N",     "the card's DIP switches",
+    {"--dip",     "N",     "the card's DIP switches, see below",
      [](Options& o, const char* v) { o.card.dip = number(v); }},
-    {"--product", "N",     "its product code",
-     [](Options& o, const char* v) { o.card.product = number(v); }},
+    {"--product", "N",     "its product code, see below (8)",
+     [](Options& o, const char* v) { o.card.product = product(v); }},
     {"--arg",     "TEXT",  "an argument of the firmware's main, such as nvreset; may be given again",
      [](Options& o, const char* v) { o.arguments.emplace_back(v); }},
     {"--prompt",  nullptr, "stop at the loader's command line; keys from a pipe or a file go there",
@@ -75,11 +86,22 @@ static constexpr Option table[] = {
 };
 // clang-format on
 
+static void help_on_products() {
+    std::map<std::pair<unsigned, unsigned>, std::string, std::greater<>> codes;
+    for (const FpgaDesign& d : fpga_designs())
+        codes[{d.banks * d.inputs, d.banks * d.outputs}] += " " + std::to_string(d.product);
+    std::puts("\nInputs  Outputs  Products");
+    for (const auto& [counts, products] : codes)
+        std::printf("  %2u       %u     %s\n", counts.first, counts.second, products.c_str());
+}
+
 void help(Options&, const char*) {
     std::puts("Starts the virtual card with its console on this terminal. Ctrl-] leaves.");
     for (const Option& option : table)
         if (option.text)
             std::printf("  %-11s %-5s %s\n", option.name, option.value ? option.value : "", option.text);
+    std::puts("\nWith DIP switches 9, 10 or 14 the card starts in safe mode, without FPGAs and walls.");
+    help_on_products();
     leave(0);
 }
 
@@ -113,7 +135,21 @@ Options parse_options(char** argv) {
     return options;
 }
 
+// The files of the folder are mapped, with holes: a full disk shows when the card writes into one.
+static std::string mapped_folder;
+static void on_refused_page(int) {
+    std::error_code error;
+    const bool full = std::filesystem::space(mapped_folder, error).available < 0x100000;
+    terminal_close();
+    refuse(full ? "No space in " + mapped_folder + "." : "The files in " + mapped_folder + " can't be used.");
+}
+
 void take_folder(const Options& options) try {
+    mapped_folder = options.card.folder;
+    struct sigaction action {};
+    action.sa_handler = on_refused_page;
+    action.sa_flags = SA_ONSTACK;
+    sigaction(SIGBUS, &action, nullptr);
     card_folder_take(options.card.folder, options.fresh);
 } catch (const std::runtime_error& error) {
     refuse(error.what());

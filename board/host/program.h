@@ -11,7 +11,7 @@
 namespace board {
 
 struct Options {
-    CardOptions card{.folder = "card", .time_limit = 0};
+    CardOptions card{.folder = "card", .product = 8, .time_limit = 0};
     bool fast = false, fresh = false, bare = false, prompt = false;
     bool released = false;  // this is core 1, started by core 0's loader
     std::string stop_at;

@@ -57,6 +57,15 @@ static void show(char c, const std::string& stop_at) {
     if (!stop_at.empty() && recent == stop_at) card_end(End::FINISHED);
 }
 
+// A line in a file or a pipe ends with a line feed, perhaps behind a return: both are one return key.
+static bool is_key(char& c) {
+    static char before = 0;
+    const bool ended_already = c == '\n' && before == '\r';
+    before = c;
+    if (c == '\n') c = '\r';
+    return !ended_already;
+}
+
 static void take_keys(unsigned uart) {
     static int keyboard = STDIN_FILENO;  // -1 when it has ended
     pollfd ready{keyboard, POLLIN, 0};
@@ -65,6 +74,7 @@ static void take_keys(unsigned uart) {
     const ssize_t count = read(keyboard, keys, sizeof keys);
     if (count <= 0) keyboard = -1;
     for (ssize_t i = 0; i < count; ++i) {
+        if (!raw && !is_key(keys[i])) continue;
         if (raw && keys[i] == LEAVE_KEY) card_end(End::FINISHED);
         if (raw && cc_t(keys[i]) == found.c_cc[VERASE]) keys[i] = '\b';
         duart_type(uart, {&keys[i], 1});

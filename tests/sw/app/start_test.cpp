@@ -15,8 +15,9 @@ class CardProgram : public PowerTest {
   protected:
     // What the console shows.
     std::string run(const std::string& options) {
-        return host(build_path("card") + " --fast --seconds 60 --card " + card.folder + " " + options, "",
-                    &exit_code);
+        return host(
+            build_path("card") + " --fast --seconds 60 --product 5 --card " + card.folder + " " + options, "",
+            &exit_code);
     }
 
     int exit_code = -1;
@@ -111,6 +112,37 @@ TEST_F(CardProgram, RefusesAFolderThatIsNoCards) {
         EXPECT_EQ(exit_code, 64);
     }
     EXPECT_EQ(host("ls -A " + f + "/foreign"), "notes\n");
+}
+
+TEST_F(CardProgram, AFreshCardLeavesWhatPeopleWroteInItsFolder) {
+    const std::string f = card.folder + "/";
+    run("--stop-at A");
+    host("cd " + f +
+         "; echo '# my wall' >start; echo {} >mine.json; echo 5 frozen >>inputs; touch converter-1");
+    run("--fresh --stop-at A");
+    EXPECT_EQ(exit_code, 0);
+    EXPECT_EQ(
+        host("cd " + f + "; cat start mine.json; grep -c '^5 frozen' inputs; ls converter-1 2>&1 | wc -w"),
+        "# my wall\n{}\n0\n9\n");
+}
+
+TEST_F(CardProgram, SaysThatTheDiskIsFull) {
+    const std::string small = card.folder + "/small",
+                      start = "; " + build_path("card") + " --fast --seconds 60 --stop-at ' Date: ' --card " +
+                              small + "/card 2>&1 | tail -n 1";
+    for (const char* megabytes : {"1", "16"}) {
+        const std::string mount =
+            "mkdir -p " + small + "; mount -t tmpfs -o size=" + megabytes + "m small " + small;
+        EXPECT_EQ(host("unshare -rm sh", mount + start + start),
+                  "No space in " + small + "/card.\nNo space in " + small + "/card.\n")
+            << megabytes;
+    }
+}
+
+TEST_F(CardProgram, ListsItsProductsAndRefusesOthers) {
+    EXPECT_NE(run("--help").find("  36       4      5 8 12 16 19\n"), std::string::npos);
+    EXPECT_EQ(run("--product 99"), "There is no product 99. --help lists them.\n");
+    EXPECT_EQ(exit_code, 64);
 }
 
 TEST_F(CardProgram, CompletesAFolderThatWasLeftHalfMade) {

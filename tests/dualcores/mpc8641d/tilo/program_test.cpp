@@ -20,7 +20,7 @@ class LoaderProgram : public PowerTest {
             << "If the change is meant: cp " << shown << " " << stored;
     }
 
-    const std::string loader = build_path("loader") + " --seconds 60 --card " + card.folder;
+    const std::string loader = build_path("loader") + " --seconds 60 --product 5 --card " + card.folder;
     int exit_code = -1;
 };
 
@@ -58,12 +58,12 @@ TEST_F(LoaderProgram, BootsFromTheNetworksFolderOnly) {
     run("--seconds 0.1");
     host("mkdir " + card.folder + "/tftp && cp " + build_path("boot/runtime") + " " + card.folder +
          "/tftp/new");
-    const std::string text = run("--prompt --stop-at 'mpi_init'", "boot tftp:../tftp/new\rboot tftp:new\r");
+    const std::string text = run("--prompt --stop-at 'mpi_init'", "boot tftp:../tftp/new\nboot tftp:new\n");
     EXPECT_HAS(text, "COULD NOT OPEN FILE[tftp:../tftp/new]");
     EXPECT_HAS(text, "Device tree pointer: [0x0]");
 
     std::ofstream(card.folder + "/flash");
-    EXPECT_HAS(run(""), "no system.conf. --fresh");
+    EXPECT_HAS(run(""), "no system.conf. --fresh makes a new card.\n");
 }
 
 TEST_F(LoaderProgram, TwoCommandLinesMeet) {
