@@ -69,4 +69,18 @@ fi
 if [ "$1" = test ] || [ "$1" = bench ]; then
     for package in "${servers_for_testing[@]}"; do unpack "$package"; done
 fi
-ninja --quiet -C "$folder" "${@:2}" 2>&1 | sed '/^-- /d; /no work to do/d'
+
+# What ninja says; on a terminal, how far it is too, always in the same line.
+show() {
+    local line over=
+    [ ! -t 1 ] || over=$'\r\e[K'
+    while IFS= read -r line; do
+        case $line in
+            "["[0-9]*/[0-9]*"] "*) [ -z "$over" ] || printf '%s%.70s' "$over" "$line" ;;
+            "-- "* | "ninja: Entering directory "* | "ninja: no work to do.") ;;
+            *) printf '%s%s\n' "$over" "$line" ;;
+        esac
+    done
+    printf '%s' "$over"
+}
+ninja -C "$folder" "${@:2}" 2>&1 | show

@@ -102,7 +102,8 @@ def demo:
    panel("Levels"; [1184, 56, 80, 432]; [bars([4, 8, 72, 416]; [0, 1]) | .props.show_scales = true | .data.win = 1]),
    panel("Surround"; [384, 504, 192, 200];
          [window("sur_sound"; "Surround"; [16, 6, 160, 160])
-            + {data: {type: "sur_sound", win: 1, ss_mode: "5.1", channels: [2, 1, 5, 4, 0, 3]}},
+            + {data: {type: "sur_sound", win: 1, ss_mode: "5.1", channels: [2, 1, 5, 4, 0, 3]},
+               theme: {ok_bg_colour: "12341C80", warn_bg_colour: "38341080", err_bg_colour: "40141880"}},
           caption("Input 1 surround"; [8, 166, 176, 26])]),
    panel("Picture"; [592, 504, 192, 200];
          [window("image"; "Picture"; [16, 40, 160, 90]) + {props: {image: IMAGE}}, caption("Image 1"; [8, 166, 176, 26])]),

@@ -2,6 +2,8 @@
 // file; a change of the demo that is meant is taken over by copying its demo.png to docs/wall.png.
 #include "sw/app/default_layouts.h"
 
+#include <fstream>
+
 #include "layout/objects/video/video_display.h"
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/time/sntp_time.h"
@@ -19,12 +21,14 @@ constexpr u64 TEN_PAST_TEN = 20'000 * 86400 + 10 * 3600 + 9 * 60 + 36;
 
 class DefaultLayout : public DocumentTest {
   public:
-    // What a control room's systems would send.
+    // What a new card is told at its start.
     static void go_on_air() {
-        static constexpr const char* INPUTS[] = {
-            "Programme", "Preview",  "Camera 1", "Camera 2", "Camera 3", "Camera 4", "Graphics", "Replay A",
-            "Replay B",  "Studio 2", "Weather",  "Stadium",  "Newsroom", "Server 1", "Server 2", "Satellite"};
-        for (u32 input = 0; input < std::size(INPUTS); ++input) input_name_set(input, INPUTS[input]);
+        std::ifstream start(source_path("tools/new-card/start"));
+        char name[32];
+        u32 input;
+        for (std::string line; std::getline(start, line);)
+            if (std::sscanf(line.c_str(), "name %u \"%31[^\"]", &input, name) == 2)
+                input_name_set(input - 1, name);
         for (const u32 n : {0, 1}) {
             constexpr s32 LIT = 2;
             UmdUpdate update = {};
