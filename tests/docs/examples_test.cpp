@@ -111,6 +111,7 @@ TEST_F(Examples, OfLayoutsAreTakenWhole) {
 TEST_F(Examples, OfControlGetTheirAnswers) {
     start([this] {
         expect_taken(first_layout());
+        talk({"layout", "2", "2x2"});  // as on a new card
         sleep_ms(1000);
         talk({"updates"});
         play("docs/control.md");
