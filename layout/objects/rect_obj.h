@@ -12,6 +12,7 @@ class RectObj final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Styled {
     RectObj() : Styled(BOX_KEYS, 0) {}
 
     void reset() override;
+    void clearData() override { _requestedLevel = LEVEL_NORMAL; }
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "Rect"; }
     bool isOpaque(const Rect& area) const override;

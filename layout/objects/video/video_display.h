@@ -32,6 +32,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
 
     void init() override { setHasVideo(true); }
     void reset() override;
+    void clearData() override { _live.pendingState = LEVEL_NORMAL; }
     void detach() override;  // gives everything back: it shows no picture until it is reset
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "Video"; }

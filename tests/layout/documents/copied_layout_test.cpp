@@ -120,12 +120,12 @@ class RandomWall {
         const std::string driver = driverFor(type);
         const s32 x = parent ? below(100) : s32(id - 1) % 6 * 210,
                   y = parent ? below(80) : s32(id - 1) / 6 * 180;
-        std::string text = std::string("'type': '") + OBJECT_TYPE_NAMES[type] +
-                           "', 'x': " + std::to_string(x) + ", 'y': " + std::to_string(y) +
-                           ", 'width': " + number(80, 120) + ", 'height': " + number(40, 130) +
-                           ", 'z_order': " + number(0, 3) + ", 'src': " + number(0, INPUTS + 1) +
-                           ", 'class': '" + LABEL_CLASS_NAMES[below(NUM_LABEL_CLASSES)] + "', 'props': {" +
-                           props(driver) + "}";
+        std::string text =
+            std::string("'type': '") + OBJECT_TYPE_NAMES[type] + "', 'x': " + std::to_string(x) +
+            ", 'y': " + std::to_string(y) + ", 'width': " + number(80, 120) +
+            ", 'height': " + number(40, 130) + ", 'z_order': " + number(0, 3) +
+            ", 'src': " + number(0, INPUTS + 1) + ", 'highlight': " + number(0, 2) + ", 'class': '" +
+            LABEL_CLASS_NAMES[below(NUM_LABEL_CLASSES)] + "', 'props': {" + props(driver) + "}";
         if (below(6)) text += ", 'data': {'type': '" + driver + "', " + data() + "}";
         if (below(2)) text += ", 'theme': {" + theme() + ", 'major': {" + theme() + "}}";
         if (type <= OBJECT_RECT && !below(3)) {
@@ -137,7 +137,8 @@ class RandomWall {
 
     std::string theme() {
         return std::string("'bg_colour': '") + any({"40208080", "C0A02080", "10507080"}) +
-               "', 'bdr_width': " + number(0, 6) + ", 'radius': " + number(0, 9);
+               "', 'blink_type': '" + BLINK_NAMES[below(3)] + "', 'bdr_width': " + number(0, 6) +
+               ", 'radius': " + number(0, 9);
     }
 
     std::string props(const std::string& driver) {
