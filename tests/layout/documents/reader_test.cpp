@@ -144,7 +144,7 @@ TEST_F(Reader, ASourceIsJudgedAtTheWindowsFinalSize) {
             "{'width': 12800, 'height': 7200, 'windows': {" +
             list(1000, 40,
                  [](auto n) {
-                     return "'" + n + "': {'type': 'video', 'width': " + n + ", 'height': 700, 'src': 1}";
+                     return "'" + n + "': {'type': 'video', 'width': 1200, 'height': " + n + ", 'src': 1}";
                  }) +
             "}}";
         EXPECT_EQ(load(too_many_sizes), 0);
