@@ -48,6 +48,27 @@ constexpr Product PRODUCTS[] = {{2, 32, 2},  {3, 18, 2},  {4, 32, 2},  {5, 36, 4
                                 {14, 16, 2}, {15, 32, 4}, {16, 36, 4}, {17, 16, 2}, {19, 36, 4}, {20, 32, 2}};
 INSTANTIATE_TEST_SUITE_P(, Products, testing::ValuesIn(PRODUCTS));
 
+TEST_F(ControlledCard, ShowsAllItsInputsOnOneOutput) {
+    constexpr s32 INPUTS = 36, IN_A_ROW = 6, WIDTH = 208, HEIGHT = 120;
+    card.product = 8;
+    start([&] {
+        board::input_signal_set("all on 1080i50 moving");
+        std::ostringstream windows;
+        for (s32 n = 0; n < INPUTS; ++n)
+            windows << (n ? "," : "") << "'" << n + 1 << "':{'type':'video','src':" << n + 1
+                    << ",'x':" << n % IN_A_ROW * WIDTH << ",'y':" << n / IN_A_ROW * HEIGHT
+                    << ",'width':" << WIDTH << ",'height':" << HEIGHT << "}";
+        show(windows.str());
+        sleep_s(3);  // some inputs have to find another standard
+        const board::Picture picture = wall();
+        for (s32 n = 0; n < INPUTS; ++n) {
+            const Rect middle = {n % IN_A_ROW * WIDTH + WIDTH / 4, n / IN_A_ROW * HEIGHT + HEIGHT / 4,
+                                 WIDTH / 2, HEIGHT / 2};
+            EXPECT_TRUE(shows_input(picture, middle, u32(n), {0.25, 0.25, 0.5, 0.5})) << n;
+        }
+    });
+}
+
 TEST_F(ControlledCard, AnswersInEachSafeMode) {
     for (const unsigned dip : {9, 10, 14}) {
         card.dip = dip;
