@@ -83,7 +83,7 @@ namespace {
 
 // The primary blocks that a move may go from or to; NONE where there is no such block.
 struct Candidates {
-    u32 source = NONE;        // of those with live and stale secondaries, the one with the fewest live
+    u32 source = NONE;        // the one with the fewest live, of those with stale ones that can be emptied
     u32 secondChoice = NONE;  // of the others of these, the same among those that have room
     u32 fullest = NONE;       // of those with room and nothing stale
     u32 lightest = NONE;      // of the same, if it holds anything
