@@ -177,27 +177,31 @@ class RandomWall {
     std::minstd_rand _random;
 };
 
-// Alarms that are told in turn may be elsewhere, and a label that flips shows its own text at first.
-bool is_scrolling(Point p) {
+// Where alarms are told in turn, which may be elsewhere, and labels that flip, which show their own text at
+// first.
+std::vector<Rect> scrolling_texts() {
+    std::vector<Rect> places;
     for (const u32 id : DocumentTest::ids()) {
         const auto* const label = objectAs<LabelObj>(LayoutMgr::findObject(0, id));
-        if (!label || !rect_contains({p.x, p.y, 1, 1}, label->rect)) continue;
-        if (label->getScrollMode() != SCROLL_STATIC && !label->noAlarm()) return true;
-        if (label->getScrollMode() == SCROLL_FLIP && text(label).empty()) return true;
+        if (!label || label->getScrollMode() == SCROLL_STATIC) continue;
+        if (!label->noAlarm() || (label->getScrollMode() == SCROLL_FLIP && text(label).empty()))
+            places.push_back(label->rect);
     }
-    return false;
+    return places;
 }
 
 std::string difference() {
-    const GfxCanvas& canvas = GfxCanvas::canvases()[0];
+    const GfxCanvas &canvas = GfxCanvas::canvases()[0], &copy = GfxCanvas::canvases()[1];
+    const std::vector<Rect> scrolling = scrolling_texts();
     for (s32 y = 0; y < s32(canvas.height); ++y) {
-        if (std::memcmp(GfxCanvas::canvases()[1].line(y), canvas.line(y), canvas.width * sizeof(Colour)) == 0)
-            continue;
+        const Colour *const is = canvas.line(y), *const wanted = copy.line(y);
+        if (std::memcmp(is, wanted, canvas.width * sizeof(Colour)) == 0) continue;
         for (s32 x = 0; x < s32(canvas.width); ++x) {
-            const Colour is = LayoutTest::drawn(x, y), wanted = LayoutTest::drawn(x, y, 1);
-            if (is == wanted || is_scrolling({x, y})) continue;
+            const auto covers = [=](const Rect& place) { return rect_contains({x, y, 1, 1}, place); };
+            if (is[x] == wanted[x] || std::ranges::any_of(scrolling, covers)) continue;
             std::ostringstream text;
-            text << std::hex << is.word << " and not " << wanted.word << std::dec << " at " << x << ", " << y;
+            text << std::hex << is[x].word << " and not " << wanted[x].word << std::dec << " at " << x << ", "
+                 << y;
             return text.str();
         }
     }
@@ -210,9 +214,9 @@ TEST_F(DocumentTest, AnOutputThatGetsTheSameLayoutShowsTheSame) {
         RandomWall wall;
         for (u32 round = 1; round <= 200; ++round) {
             const std::string change = wall.change();
-            const std::string text = layout_text();
-            ASSERT_EQ(LayoutMgr::setLayout(1, text.data(), text.size(), SCALE_NONE, errors, sizeof errors), 0)
-                << errors;
+            static char text[1 << 17];
+            const u32 length = LayoutMgr::layoutToText(0, text, sizeof text);
+            ASSERT_EQ(LayoutMgr::setLayout(1, text, length, SCALE_NONE, errors, sizeof errors), 0) << errors;
             pass();
             ASSERT_EQ(difference(), "") << "in round " << round << ": " << change << "\n" << text;
             if (round % 4 == 0) sleep_ms(50);
