@@ -136,6 +136,10 @@ TEST_F(Labels, GoOnToThePendingTextInTime) {
         EXPECT_EQ(after(101), U"two");
         EXPECT_EQ(after(899), U"two");
         EXPECT_EQ(after(1), U"");
+        for (u32 pass = 0; pass < 100; ++pass) {
+            label->setText("10:09:36");  // a driver's, in every pass: it is not flipped away
+            ASSERT_EQ(after(20), U"10:09:36");
+        }
 
         label->setScrollMode(SCROLL_SCROLL), label->setText("one");
         EXPECT_EQ(after(5000), U"one");
