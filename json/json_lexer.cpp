@@ -30,7 +30,7 @@ u32 json_text_to_u32(const json_token_t* token, u32* out, u32 n) {
 json_token_t* JsonLexer::nextToken() {
     stored = 0;
     token.id = scan(skipSpace());
-    token.text[min(stored, TOO_LONG - 1)] = 0;
+    token.text[stored < TOO_LONG ? stored : utf8_character_start(token.text, TOO_LONG - 1)] = 0;
     return &token;
 }
 
@@ -133,6 +133,7 @@ static int unescaped(int letter) {
 }
 
 u32 JsonLexer::scanString() {
+    firstHalf = 0;
     u32 raw = 2;  // the length as written, with the quotes
     for (int c; (c = getChar()) != '"'; ++raw) {
         if (c == '\\') {
@@ -152,8 +153,8 @@ u32 JsonLexer::scanString() {
     return JSON_STRING;
 }
 
-// The four digits behind \u. The second half of a surrogate pair joins the first, which stands in the text as
-// three bytes.
+// The four digits behind \u. Half of a surrogate pair stands in the text as U+FFFD, until the second takes
+// the place of the first.
 u32 JsonLexer::scanCodeUnit() {
     u32 unit = 0;
     int c = 0;
@@ -163,13 +164,15 @@ u32 JsonLexer::scanCodeUnit() {
         if (digit > 15) return refuse(c);
         unit = unit << 4 | digit;
     }
-    const char* end = token.text + stored;
-    if ((unit & 0xFC00) == 0xDC00 && stored >= 3 && end[-3] == '\xED' && (end[-2] & 0xF0) == 0xA0) {
-        const u32 first = u32(end[-2] & 0x0F) << 6 | (end[-1] & 0x3F);
-        unit = 0x10000 + (first << 10 | (unit & 0x3FF));
+    const u32 half = unit & 0xFC00, before = firstHalf;
+    firstHalf = half == 0xD800 ? unit : 0;
+    if (half == 0xDC00 && before && stored == firstHalfEnd) {
+        unit = 0x10000 + ((before & 0x3FF) << 10 | (unit & 0x3FF));
         stored -= 3;
+    } else if (half == 0xD800 || half == 0xDC00) {
+        unit = REPLACEMENT_CHARACTER;
     }
-    stored += u32(utf32_char_to_utf8(unit, token.text + stored));
+    firstHalfEnd = stored += u32(utf32_char_to_utf8(unit, token.text + stored));
     return stored < TOO_LONG ? u32(JSON_STRING) : refuse(c);
 }
 

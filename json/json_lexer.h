@@ -49,7 +49,8 @@ class JsonLexer {
     ~JsonLexer() = default;
 
   private:
-    u32 stored = 0;  // characters of the token's text so far
+    u32 stored = 0;                       // characters of the token's text so far
+    u32 firstHalf = 0, firstHalfEnd = 0;  // of a surrogate pair: not 0 right behind it
 
     int skipSpace();
     bool store(int c);

@@ -1,6 +1,6 @@
 #include "json/json_parser.h"
 
-#include "lib/util/text.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -123,7 +123,7 @@ void JsonParser::elements() {
 
 void JsonParser::fail(std::initializer_list<u32> expected) {
     if (error) return;
-    char text[128];
+    char text[192];  // a token and the rest fit
     if (expected.size() == 1) {
         ksnprintf(text, sizeof text, "Line %d:%d: Syntax error (%s) expecting '%s' \n", lexer->line,
                   lexer->column, token->text, json_token_name(*expected.begin()));
@@ -136,7 +136,7 @@ void JsonParser::fail(std::initializer_list<u32> expected) {
         const bool last = &id + 1 == expected.end();
         ksnprintf(text, sizeof text, runtime_format{last ? "or '%s'\n" : "'%s', "}, json_token_name(id));
         kprintf("%s", text);
-        if (errorText) strrcat(errorText, text, errorSize);
+        if (errorText) utf8_append(errorText, text, errorSize);
     }
 }
 
@@ -144,7 +144,7 @@ void JsonParser::stop(const char* text) {
     result = -1;
     error = 1;
     kprintf("%s", text);
-    if (errorText) strrcpy(errorText, text, errorSize);
+    if (errorText) utf8_copy(errorText, text, errorSize);
 }
 
 }  // namespace mv

@@ -100,12 +100,13 @@ void JsonWriter::writeEscaped(const char* text, u32 length) {
     const char* const end = text + length;
     while (text < end) {
         const char* const plain = text;
-        while (text < end && !escape_letter(*text)) ++text;
+        for (u32 n; text < end && !escape_letter(*text) && (n = utf8_length(text, u32(end - text)));)
+            text += n;
         writeData(u32(text - plain), plain);
         if (text == end) return;
         char escape[8] = {'\\', escape_letter(*text)};
         if (escape[1] == 'u') ksnprintf(escape + 2, 5, "%04x", *text);
-        writeRaw(escape);
+        writeRaw(escape[1] ? escape : "\uFFFD");
         ++text;
     }
 }
@@ -193,7 +194,11 @@ void JsonWriter::endRpcMessage() {
 
 JsonBufferWriter::JsonBufferWriter(u32 bytes, char* memory)
     : JsonWriter(&mem, true), size(bytes), buffer(memory) {
-    mem.setbuf(buffer, size);
+    restart();
+}
+
+void JsonBufferWriter::restart() {
+    mem.attach(buffer, size);
     mem.open('w');
 }
 

@@ -10,7 +10,8 @@ class JsonWriter {
     JsonWriter(EStreamBuf* stream, bool withoutLayout) : out(stream), compact(withoutLayout) {}
 
     EStreamBuf* out;
-    u8 compact;  // neither line feeds nor indentation
+    u8 compact;    // neither line feeds nor indentation
+    u8 terse = 0;  // for layouts that would not fit: without the empty lists of faults
     u32 depth = 0;
     u8 hasElement = 0;  // the open container holds one already
 
@@ -24,7 +25,7 @@ class JsonWriter {
     void beginArray(const char* name = nullptr) { begin(name, '['); }
     void endArray() { end(']'); }
 
-    // These two end after 1,024 bytes of text. A null text is an empty one.
+    // These two end after 1,024 bytes of text. A null text is an empty one. What is no UTF-8 becomes U+FFFD.
     void writeString(const char* name, const char* text);
     void writeWideString(const char* name, u32 count, const u32* characters);
     void writeInt(const char* name, int value);
@@ -70,6 +71,7 @@ class JsonWriter {
 class JsonBufferWriter final : public JsonWriter {
   public:
     JsonBufferWriter(u32 bytes, char* memory);
+    void restart();
 
     u32 size;
     char* buffer;

@@ -57,7 +57,8 @@ TEST_F(JsonReaderTest, DecodesEscapes) {
         {R"(a\qb)", "ab"},
         {R"(\u0041\u00e9\u20AC)", "A\u00E9\u20AC"},
         {R"(\ud83d\ude00!)", "\U0001F600!"},
-        {R"(\ud83dx\ude00)", "\xED\xA0\xBDx\xED\xB8\x80"},  // halves without their other half stay halves
+        {R"(\ud83dx\ude00\ud83d\ud83d\ude00)",
+         "\uFFFDx\uFFFD\uFFFD\U0001F600"},  // lone halves are no characters
         {"caf\u00E9\n", "caf\u00E9\n"},
     };
     run([&] {

@@ -102,6 +102,19 @@ TEST(JsonWriterTest, OthersReadItsTexts) {
     EXPECT_EQ(jq(".[].list[0]", written), text);
 }
 
+TEST(JsonWriterTest, WhatIsNoUtf8IsReplaced) {
+    const char* const cases[][2] = {
+        {"Z\xFCrich", "Z\uFFFDrich"},
+        {"cut\xE2\x82", "cut\uFFFD\uFFFD"},
+        {"\xED\xA0\xBD", "\uFFFD\uFFFD\uFFFD"},                                // half a surrogate pair
+        {"\xC0\xAF\xF4\x90\x80\x80", "\uFFFD\uFFFD\uFFFD\uFFFD\uFFFD\uFFFD"},  // too long, too high
+        {"\xC2\x80\xEF\xBF\xBF\xF4\x8F\xBF\xBF", "\u0080\uFFFF\U0010FFFF"},
+    };
+    for (const auto& [text, written] : cases)
+        EXPECT_EQ(document(true, [&](JsonWriter& w) { w.writeString("a", text); }),
+                  "{\"a\":\"" + std::string(written) + "\"}");
+}
+
 TEST(JsonWriterTest, MembersEndAfter1024Bytes) {
     const std::string a(1022, 'a');
     const struct {

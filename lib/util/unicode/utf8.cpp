@@ -60,10 +60,31 @@ u32 utf8_character_start(const char* text, u32 at) {
     return at;
 }
 
+u32 utf8_length(const char* text, u32 count) {
+    if (count && !(text[0] & 0x80)) return 1;
+    for (u32 length = 2; length <= min<u32>(count, 4); ++length) {
+        const utf8_form& form = forms[length - 1];
+        if ((text[0] & form.mask) != form.lead) continue;
+        u32 character = u8(text[0]) & ~form.mask;
+        for (u32 i = 1; i < length; ++i) {
+            if ((text[i] & 0xC0) != 0x80) return 0;
+            character = character << 6 | (text[i] & 0x3F);
+        }
+        const bool surrogate = character >> 11 == 0xD800 >> 11;
+        return character > forms[length - 2].last && character <= 0x10FFFF && !surrogate ? length : 0;
+    }
+    return 0;
+}
+
 void utf8_copy(char* to, const char* from, u32 size) {
     if (size == 0) return;
     const u32 length = u32(strnlen(from, size));
     strrcpy(to, from, (length < size ? length : utf8_character_start(from, size - 1)) + 1);
+}
+
+void utf8_append(char* to, const char* from, u32 size) {
+    const u32 used = u32(strnlen(to, size));
+    utf8_copy(to + used, from, size - used);
 }
 
 int utf32_char_to_utf8(u_int32 character, char* out) {
