@@ -61,29 +61,12 @@ bool FaultHystTime::test(bool raw, u32 wait) {
     return false;
 }
 
-void FaultHystFrames::update(bool raw, u32 wait, u32 hold) {
-    const bool firstSample = _lastWait == 0;
-    if (!raw || firstSample) _countdown = _lastWait = max(wait, 1u);
-    if (raw && _countdown > 0) --_countdown;
-    FaultHysteresis::update(_countdown == 0, wait, hold);
-}
-
-void FaultHystFrames::reset() {
-    _countdown = _lastWait;
-    FaultHysteresis::reset();
-}
-
-void FaultHystFramesInverted::update(bool raw, u32 wait, u32 hold) {
+bool FrameCount::lasts(bool raw, u32 wait) {
     if (!raw)
-        _countdown = max(wait, 1u);
-    else if (_countdown > 0)
-        --_countdown;
-    FaultHysteresis::update(_countdown != 0, wait, hold);
-}
-
-void FaultHystFramesInverted::reset() {
-    _countdown = 0;
-    FaultHysteresis::reset();
+        _count = 0;
+    else if (_count != LONG_ENOUGH && ++_count >= wait)
+        _count = LONG_ENOUGH;
+    return _count == LONG_ENOUGH;
 }
 
 FaultHysteresis* FaultHystFactory::create(visin_fault_id_t id, const visin::TimeStamp* source) {

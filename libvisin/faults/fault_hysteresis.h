@@ -73,27 +73,37 @@ class FaultHystTime final : public FaultHysteresis {
     HystTimer _waitTimer;
 };
 
-// Rises with the last of `wait` true samples, one at least.
-class FaultHystFrames final : public FaultHystImmediate {
+// Tells when there have been `wait` true samples in a row, one at least. A new wait counts at once.
+class FrameCount {
   public:
-    using FaultHystImmediate::FaultHystImmediate;
-    void update(bool raw, u32 wait, u32 hold) override;
-    void reset() override;
+    explicit constexpr FrameCount(bool lastsAlready) { reset(lastsAlready); }
+    constexpr void reset(bool lastsAlready) { _count = lastsAlready ? LONG_ENOUGH : 0; }
+    bool lasts(bool raw, u32 wait);
 
   private:
-    u32 _countdown = 0, _lastWait = 0;
+    static constexpr u32 LONG_ENOUGH = UINT32_MAX;
+    u32 _count = 0;
 };
 
-// Rises with a false sample; its hold begins with the last of `wait` true ones, one at least.
-class FaultHystFramesInverted final : public FaultHystImmediate {
+// Rises with the last of `wait` true samples. Inverted, it rises with a false sample, and its hold begins
+// with the last of `wait` true ones.
+template <bool INVERTED>
+class FaultHystFramesOf final : public FaultHystImmediate {
   public:
     using FaultHystImmediate::FaultHystImmediate;
-    void update(bool raw, u32 wait, u32 hold) override;
-    void reset() override;
+    void update(bool raw, u32 wait, u32 hold) override {
+        FaultHysteresis::update(_frames.lasts(raw, wait) != INVERTED, wait, hold);
+    }
+    void reset() override {
+        _frames.reset(INVERTED);
+        FaultHysteresis::reset();
+    }
 
   private:
-    u32 _countdown = 0;
+    FrameCount _frames{INVERTED};
 };
+using FaultHystFrames = FaultHystFramesOf<false>;
+using FaultHystFramesInverted = FaultHystFramesOf<true>;
 
 struct FaultHystFactory {
     // Null when the pool is empty.

@@ -83,6 +83,19 @@ TEST_F(Debouncer, RisesAfterItsWaitAndFallsAfterItsHold) {
     });
 }
 
+TEST_F(Debouncer, AShorterWaitHelpsWhoIsWaiting) {
+    run([] {
+        fault_pools_install();
+        for (const u32 id : {2, 9, 13, 15}) {
+            SetTime time;
+            FaultHysteresis* fault = FaultHystFactory::create(visin_fault_id_t(id), &time);
+            EXPECT_EQ(states(*fault, time, 9000, 0, ".#####"), "......") << id;
+            EXPECT_EQ(states(*fault, time, 3, 0, "##"), "##") << id;
+            EXPECT_EQ(states(*fault, time, 9000, 0, "##"), "##") << id << ": a longer one takes nothing back";
+        }
+    });
+}
+
 TEST_F(Debouncer, EachFaultHasItsKind) {
     run([] {
         fault_pools_install();
