@@ -24,14 +24,14 @@ constexpr u64 PIXELS_PER_SECOND = 188'000'000;  // of one scaler
 // The pages of further scalers would lie on graphics, thumbnail and captures.
 constexpr u32 USED_PER_BANK = 6;
 constexpr u32 HISTORY = 8;
-constexpr u32 FRAMES_BETWEEN_REPORTS = 100, FRAMES_A_CAPTION = 15;
+constexpr u32 FRAMES_A_CAPTION = 15;
 
 struct StreamState {
     u32 delay;  // frames from programming a picture to showing it
     u32 scalerMask;
     u32 pipeline;
-    u32 quietFrames;     // until a failure is reported again
-    u32 pages[HISTORY];  // that it was told to write, the latest first
+    bool failureReported;  // since it was placed last
+    u32 pages[HISTORY];    // that it was told to write, the latest first
 };
 
 // The picture whose captions a pipeline has got.
@@ -112,6 +112,7 @@ static const plist* jobs_of(u32 bank, u32 cap) {
     for (u32 n = 0; n < STREAMS_PER_BANK; ++n) {
         const u32 lsid = bank * STREAMS_PER_BANK + n;
         const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
+        if (!stream) streams[lsid].failureReported = false;
         if (!stream || !has_picture(*stream)) continue;
         Job& job = jobs[n] = {lsid, stream->width, stream->height, load_of(*stream)};
         plist_elem* const lighter = plistFindWith(&sorted, &job, [](const void* listed, const void* key) {
@@ -160,9 +161,6 @@ static bool place(const Job& job, u32 s, u32 cap) {
 }
 
 static void report_failure(const Job& job) {
-    u32& quiet = streams[job.lsid].quietFrames;
-    if (quiet) return void(--quiet);
-    quiet = FRAMES_BETWEEN_REPORTS;
     kprintf("%s: stream %d failed to be assigned!\n", "uc_scaler_assign", job.lsid);
     kprintf("\tLSID %d x %d y %d w %d\n", job.lsid, job.width, job.height, job.load);
 }
@@ -175,7 +173,11 @@ static void assign_bank(u32 bank, u32 cap) {
         const Job& job = *static_cast<const Job*>(plistElemData(e));
         bool placed = false;
         for (u32 tries = 0; tries < used && !placed; ++tries) placed = place(job, first + turn++ % used, cap);
-        if (!placed) report_failure(job);
+        StreamState& stream = streams[job.lsid];
+        if (placed)
+            stream.failureReported = false;
+        else if (!stream.scalerMask && !std::exchange(stream.failureReported, true))
+            report_failure(job);
     }
 }
 

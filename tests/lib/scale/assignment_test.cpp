@@ -73,10 +73,14 @@ TEST_F(Assignment, TheHeaviestGoFirstAndScalersTakeTurns) {
 
         const std::string report =
             "uc_scaler_assign: stream 6 failed to be assigned!\n\tLSID 6 x 1920 y 1080 w 2073600\n";
-        wall.frames(101 - SETTLE);
+        wall.frames(300);
         EXPECT_EQ(lines(), report);
-        wall.frames(1);
-        EXPECT_EQ(lines(), report + report);
+        wall.close(*std::next(wall.all().begin(), 2));
+        wall.frames(SETTLE);
+        EXPECT_NE(uc_scaler_get_lsid_scaler_mask(6), 0u);
+        wall.open({.input = 2, .width = 1920, .height = 1080});
+        wall.frames(SETTLE);
+        EXPECT_EQ(lines(), report + report) << "it had been placed again";
     });
 }
 
