@@ -12,11 +12,14 @@
 namespace tools {
 namespace {
 
+// Quoted as for a shell.
 Words words_of(const std::string& line) {
     std::istringstream stream(line);
     Words words;
-    for (std::string word; (stream >> std::ws).peek() != '#' && stream >> std::quoted(word);)
-        words.push_back(word);
+    for (std::string word; (stream >> std::ws).peek() != '#'; words.push_back(word)) {
+        const bool literal = stream.peek() == '\'';
+        if (!(stream >> std::quoted(word, literal ? '\'' : '"', literal ? '\0' : '\\'))) break;
+    }
     return words;
 }
 
@@ -48,6 +51,7 @@ void play_start_file(const std::string& folder) {
             Peer peer(board::core_link(), [] { SideBySide::pause_ms(1); });
             while (!peer.has_channel(REBOOT_CHANNEL))
                 SideBySide::pause_ms(50);  // it opens last, and in safe mode too
+            talk_reads_from(folder);
             if (peer.has_channel(RPC_CHANNEL)) play_file(peer, folder + "/start");
         } catch (const std::exception& error) {
             std::fprintf(stderr, "%s\r\n", error.what());

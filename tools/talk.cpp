@@ -10,6 +10,9 @@
 #include <fstream>
 #include <sstream>
 
+#include "layout/resources/image_manifest.h"
+#include "lib/util/bmp_header.h"
+#include "libvisout/scene/background.h"
 #include "tools/agent.h"
 #include "tools/services.h"
 
@@ -26,6 +29,7 @@ Turn::~Turn() { close(_file); }
 // ---- Arguments
 
 [[noreturn]] static void refuse(const std::string& why) { throw std::runtime_error(why); }
+static void warn(const std::string& text) { std::fprintf(stderr, "%s\r\n", text.c_str()); }
 
 template <class... A>
 static std::string formatted(const char* format, A... values) {
@@ -43,8 +47,12 @@ static std::string member(const char* name, const std::string& word) {
     return formatted("\"%s\":%u", name, number(word));
 }
 
+static std::filesystem::path first_folder;
+void talk_reads_from(const std::string& folder) { first_folder = folder; }
+
 static std::string read_file(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
+    const bool is_there = !first_folder.empty() && std::filesystem::is_regular_file(first_folder / path);
+    std::ifstream file(is_there ? first_folder / path : std::filesystem::path(path), std::ios::binary);
     if (!file || std::filesystem::is_directory(path)) refuse("Can't read " + path + ".");
     return (std::ostringstream() << file.rdbuf()).str();
 }
@@ -112,7 +120,16 @@ static std::string layout(Peer& peer, const Words& w) {
     if (w.size() == 2) return rpc_result(peer, "get.output.layout", "{" + output + "}") + "\n";
     const std::string standard = DEFAULT_LAYOUTS "/layout_" + w[2] + ".json";
     const std::string text = read_file(std::filesystem::exists(standard) ? standard : w[2]);
-    return change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
+    try {
+        change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
+    } catch (const RpcError& error) {
+        constexpr int PARSE_ERROR = -32700;
+        if (error.code == PARSE_ERROR) refuse(error.what() + "; this shows the place: jq . "s + w[2]);
+        throw;
+    }
+    if (rpc_result(peer, "get.output.layout.windows", "{" + output + "}") == "[]")
+        warn(w[2] + " has no windows.");
+    return "";
 }
 
 static std::string source(Peer& peer, const Words& w) {
@@ -160,6 +177,20 @@ static std::string tally(Peer& peer, const Words& w) {
     return "";
 }
 
+// Over TCP a packet follows DLE STX, and has its own DLEs doubled.
+static std::string unwrapped(const std::string& bytes) {
+    constexpr char DLE = '\xFE', STX = 2;
+    if (!bytes.starts_with(std::string{DLE, STX})) return bytes;
+    std::string packets;
+    for (size_t at = 0; at < bytes.size(); ++at) {
+        const char next = at + 1 < bytes.size() ? bytes[at + 1] : 0;
+        const bool escaped = bytes[at] == DLE && (next == DLE || next == STX);
+        at += escaped;
+        if (!escaped || next == DLE) packets += bytes[at];
+    }
+    return packets;
+}
+
 static std::string feed(Peer& peer, const Words& w) {
     static constexpr struct {
         const char* name;
@@ -170,7 +201,8 @@ static std::string feed(Peer& peer, const Words& w) {
                      {"tsl5.0", TSL_5_0, 0},
                      {"imagevideo", IMAGE_VIDEO, 4000}};
     const auto& protocol = choose(protocols, w[1]);
-    const std::string bytes = read_file(w[2]);
+    std::string bytes = read_file(w[2]);
+    if (protocol.code == TSL_5_0) bytes = unwrapped(bytes);
     umd_configure(peer, TSL_3_1, protocol.code);
     for (size_t at = 0, size; at < bytes.size(); at += size) {
         size = protocol.packet ? protocol.packet : 2 + (uint8_t(bytes[at]) | uint8_t(bytes[at + 1]) << 8);
@@ -201,19 +233,37 @@ static std::string rm(Peer& peer, const Words& w) {
     return "";
 }
 
+static void expect_picture(const std::string& name, const std::string& file, unsigned max_pixels) {
+    static constexpr const char* why[] = {
+        "",
+        "it ends too early",
+        "it is no BMP with 24 or 32 bits a pixel",
+        "its lines run from top to bottom",
+        "it has no pixels",
+        "it has too many pixels",
+    };
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());
+    if (const mv::bmp_fault fault = mv::bmp_judge(bytes, file.size(), max_pixels))
+        refuse("The card can't show "s + name + ": " + why[fault] + ".");
+}
+
 static std::string load(Peer& peer, const Words& w) {
+    constexpr unsigned PIXELS = mv::ImageManifest::MAX_PIXELS,
+                       BACKGROUND_PIXELS = mv::Background::MAX_WIDTH * mv::Background::MAX_HEIGHT;
     static constexpr struct {
         const char *name, *listing;
-        unsigned slots;
-    } kinds[] = {{"font_", "get.fonts", 12},
-                 {"background_", "get.backgrounds", 8},
-                 {"image_", "get.images", 8},
-                 {"video_loss_", "get.video.loss.images", 8}};
+        unsigned slots, max_pixels;  // 0: it holds no pictures
+    } kinds[] = {{"font_", "get.fonts", 12, 0},
+                 {"background_", "get.backgrounds", 8, BACKGROUND_PIXELS},
+                 {"image_", "get.images", 8, PIXELS},
+                 {"video_loss_", "get.video.loss.images", 8, PIXELS}};
     const size_t digits = w[1].rfind('_') + 1;
     const auto& kind = choose(kinds, w[1].substr(0, digits ? digits : w[1].size()));
     const unsigned slot = number(w[1].substr(digits));
     if (slot < 1 || slot > kind.slots) refuse(formatted("There are %s1 to %u.", kind.name, kind.slots));
-    const std::string digest = slot_load(peer, kind.name + std::to_string(slot), read_file(w[2]));
+    const std::string file = read_file(w[2]);
+    if (kind.max_pixels) expect_picture(w[2], file, kind.max_pixels);
+    const std::string digest = slot_load(peer, kind.name + std::to_string(slot), file);
     const std::string listed = formatted(R"({"slot":%u,"checksum":"%s"})", slot, digest.c_str());
     wait_until(peer, "The card does not take that file.",
                [&] { return rpc_result(peer, kind.listing).find(listed) != std::string::npos; });

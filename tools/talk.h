@@ -9,6 +9,7 @@ namespace tools {
 using Words = std::vector<std::string>;
 
 std::string talk(Peer& peer, const Words& command);  // what it prints; throws what goes wrong
+void talk_reads_from(const std::string& folder);     // where files are looked for first, before they are here
 bool talk_knows(const Words& command);               // with that many arguments
 std::string talk_help();
 

@@ -1,4 +1,5 @@
-// BMP files with 24 bits a pixel, as the card writes them: the header, then the rows.
+// BMP files: how the card writes them, the header and then the rows of 24 bits a pixel, and which it can
+// show.
 #pragma once
 #include <cstring>
 
@@ -12,6 +13,34 @@ constexpr u64 bmp_row_bytes(u32 width) { return (3 * u64(width) + 3) / 4 * 4; }
 constexpr u64 bmp_file_bytes(u32 width, u32 height) {
     return BMP_HEADER_BYTES + bmp_row_bytes(width) * height;
 }
+
+// ---- What the card can show, for its reader and for those who load its pictures
+
+enum bmp_fault { BMP_SOUND, BMP_CUT, BMP_WRONG_BITS, BMP_LINES_FROM_TOP, BMP_EMPTY, BMP_TOO_LARGE };
+
+constexpr u32 BMP_LATEST_PIXEL = 1024;  // a header that names a later one is not believed
+constexpr bool bmp_bits_fit(u32 bits) { return bits == 24 || bits == 32; }
+
+constexpr bmp_fault bmp_judge_size(u32 width, s32 height, u32 max_pixels) {
+    if (height < 0) return BMP_LINES_FROM_TOP;
+    if (width == 0 || height == 0) return BMP_EMPTY;
+    return u64(width) * u32(height) > max_pixels ? BMP_TOO_LARGE : BMP_SOUND;
+}
+
+inline bmp_fault bmp_judge(const u8* file, u64 size, u32 max_pixels) {
+    if (size < BMP_HEADER_BYTES) return BMP_CUT;
+    const u32 begin = load_le32(file + 10), width = load_le32(file + 18), bits = load_le16(file + 28);
+    const s32 height = s32(load_le32(file + 22));
+    if (!bmp_bits_fit(bits)) return BMP_WRONG_BITS;
+    if (const bmp_fault fault = bmp_judge_size(width, height, max_pixels)) return fault;
+    const u64 row = (u64(width) * bits / 8 + 3) / 4 * 4;
+    const u32 first = begin < BMP_HEADER_BYTES   ? BMP_HEADER_BYTES
+                      : begin < BMP_LATEST_PIXEL ? begin
+                                                 : BMP_LATEST_PIXEL;
+    return first + row * u32(height) > size ? BMP_CUT : BMP_SOUND;
+}
+
+// ---- Writing
 
 enum bmp_order { BMP_BOTTOM_UP, BMP_TOP_DOWN };
 

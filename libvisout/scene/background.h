@@ -26,6 +26,7 @@ class Background final : public ContainerNode<1024> {
   public:
     using Overlay = void (*)(const Rect& target, const Rect& clip);
     enum load_state_t : u32 { LOADING, LOADED, FAILED };
+    static constexpr u32 MAX_WIDTH = 3840, MAX_HEIGHT = 2160;  // of the picture behind one output
 
     void init() override;
     void reset() override;

@@ -3,20 +3,21 @@
 #include <algorithm>
 #include <span>
 
-#include "lib/util/bytes.h"
+#include "lib/util/bmp_header.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
 
-constexpr u32 LATEST_PIXEL_OFFSET = 1024;  // a header that names a later one is not believed
 constexpr u32 BLOCK_PIXELS = 16;
 
 static bool hasPixels(const bitmap_header_t& h) { return h.biWidth > 0 && h.biHeight > 0; }
 
 bool bitmapFits(const bitmap_header_t& h, u32 max_pixels) {
-    if (u64(h.biWidth) * u32(h.biHeight) <= max_pixels) return hasPixels(h);
-    kprintf("Bitmap size exceeds maximum size, w:%u h:%u max:%u\n", h.biWidth, u32(h.biHeight), max_pixels);
-    return false;
+    const bmp_fault fault = bmp_judge_size(h.biWidth, h.biHeight, max_pixels);
+    if (fault == BMP_TOO_LARGE)
+        kprintf("Bitmap size exceeds maximum size, w:%u h:%u max:%u\n", h.biWidth, u32(h.biHeight),
+                max_pixels);
+    return fault == BMP_SOUND;
 }
 
 // ---- Headers
@@ -61,7 +62,7 @@ static bool openPicture(BitmapReader* reader, EFileBuf& file, const char* operat
     }
     u32 count = 0;
     *header = reader->readFields(file, count);
-    while (count < min(header->bfOffBits, LATEST_PIXEL_OFFSET)) reader->readU8(file, count);
+    while (count < min(header->bfOffBits, BMP_LATEST_PIXEL)) reader->readU8(file, count);
     return true;
 }
 
@@ -141,7 +142,7 @@ static bool mergeMask(EStreamBuf& from, const surface_t& surface, const bitmap_h
 static bool isAccepted(const BitmapReader* reader, const bitmap_header_t& h, bool as_mask) {
     if (!reader->ok)
         puts("bitmap format unrecognized");
-    else if (!as_mask && h.biBitCount != 24 && h.biBitCount != 32)
+    else if (!as_mask && !bmp_bits_fit(h.biBitCount))
         kprintf("not a 24/32bit bitmap, it is %dbit\n", h.biBitCount);
     else if (as_mask && h.biBitCount != 24)
         kprintf("not a 24bit bitmap, it is %dbit\n", h.biBitCount);

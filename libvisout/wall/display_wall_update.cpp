@@ -40,10 +40,10 @@ int DisplayWallSys::getWallGrid(u32& cols, u32& rows) const {
 }
 
 static void assign_backgrounds(u32 mode) {
-    constexpr u32 WIDTH = 3840, HEIGHT = 2160;  // for each output
     const wall_shape& shape = shape_of(mode);
     const u32 canvases = shape.cols * shape.rows == 1 ? GfxCanvas::COUNT : 1;
-    Background::assignBuffers(canvases, shape.cols * WIDTH, shape.rows * HEIGHT);
+    Background::assignBuffers(canvases, shape.cols * Background::MAX_WIDTH,
+                              shape.rows * Background::MAX_HEIGHT);
 }
 
 // ---- Canvases and viewports
