@@ -46,6 +46,7 @@ bool FileOpsHandler::procureFontFile(const char* path) {
     const char* const prefix = RESOURCE_KINDS[LayoutEvent::FONT].prefix;
     if (!str_starts_with(path, prefix)) return true;
     _fontSlot = number_behind(prefix, path) - 1;
+    if (_fontSlot >= FontManager::NUM_SLOTS) return true;
     return _fontHeld = FontManager::procure(_fontSlot);
 }
 
@@ -157,10 +158,10 @@ static void reload(const char* name, char* reply) {
     for (u32 kind = 0; kind < std::size(RESOURCE_KINDS); ++kind) {
         if (!str_starts_with(name, RESOURCE_KINDS[kind].prefix)) continue;
         const u32 slot = number_behind(RESOURCE_KINDS[kind].prefix, name) - 1;
+        if (slot >= RESOURCE_KINDS[kind].slots) return;
         const bool font = kind == LayoutEvent::FONT;
         if (font && !FontManager::procure(slot))
             return (void)ksnprintf(reply, REPLY_BYTES, "Font %s locked!", name);
-        if (slot >= RESOURCE_KINDS[kind].slots) return;
         reload_slot(kind, slot);
         if (font) FontManager::release(slot);
         ksnprintf(reply, REPLY_BYTES, "Reloaded %s", name);

@@ -33,7 +33,8 @@ TEST_F(ControlledCard, EachProtocolReachesALabelAndItsTally) {
          "\x82\x31"
          "FOUR            \0\2\x11\x11"s},
         {"tsl5.0", "\x0E\0\0\0\0\0\3\0\xD1\0\4\0FIVE"s},
-        {"imagevideo", "%4D%SIMAGE%Z%4D%12E"},
+        {"tsl5.0", "\xFE\2\x0E\0\0\0\xFE\xFE\0\4\0\xD1\0\4\0OVER"s},  // TCP, from screen 254
+        {"imagevideo", "%5D%SIMAGE%Z%5D%12E"},
     };
     start([&] {
         int input = 0;
@@ -100,6 +101,10 @@ TEST_F(ControlledCard, AFontsSlotIsLockedWhileItsFileIsOpen) {
         EXPECT_EQ(packet(peer(), 1, 4).status, 0);
         EXPECT_TRUE(FontManager::procure(2) && FontManager::procure(3));
         EXPECT_EQ(packet(peer(), 1, 3, "rfont_3.knt").status, 8);
+        for (const std::string name : {"font_abc.txt", "font_13.knt"}) {
+            EXPECT_EQ(packet(peer(), 1, 3, "w" + name).status, 0) << name << " has no slot";
+            EXPECT_EQ(packet(peer(), 1, 4).status, 0);
+        }
     });
 }
 
@@ -148,6 +153,7 @@ TEST_F(ControlledCard, SiteCommandsSayWhatTheyDo) {
         {"reload", "image_0", "Unknown resource\n"},
         {"reload", "background_9", "Unknown resource\n"},
         {"reload", "clock_1", "Unknown resource\n"},
+        {"reload", "font_13", "Unknown resource\n"},
         {"reload", "font_12.knt", "Reloaded font_12.knt"},
         {"reloads", "", "Unknown command"},
         {"capture_5", "single", "Capture refused"},
