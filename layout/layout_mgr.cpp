@@ -8,6 +8,7 @@
 #include "libvisout/scene/render_tree.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/windows/video_win_mgr.h"
+#include "sw/display_audio.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 
@@ -75,11 +76,14 @@ DrawingPause::~DrawingPause() {
 }
 
 LayoutChange::LayoutChange() {
+    DisplayWallSys::instance().waitUntilApplied();
     LayoutTheme::lockDump();
     LayoutMgr::lockAll();
+    for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::placeRoot(n);
 }
 
 LayoutChange::~LayoutChange() {
+    for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::settleSound(n);
     LayoutMgr::unlockAll();
     LayoutTheme::unlockDump();
 }
@@ -149,8 +153,31 @@ VideoDisplay* LayoutMgr::findVideoWindowByAudio(u32 n, u32 audio) {
     return nullptr;
 }
 
+template <class Test>
+static VideoDisplay* lastWithAudio(u32 n, Test counts) {
+    VideoDisplay* last = nullptr;
+    for (GraphicsNode* object : ObjectRegistry::objects(n)) {
+        VideoDisplay* const video = objectAs<VideoDisplay>(object);
+        if (!video || !video->getAudio() || !counts(*video)) continue;
+        if (!last || last->getAudioTurn() < video->getAudioTurn()) last = video;
+    }
+    return last;
+}
+
+void LayoutMgr::settleSound(u32 n) {
+    for (GraphicsNode* object : ObjectRegistry::objects(n)) {
+        VideoDisplay* const video = objectAs<VideoDisplay>(object);
+        const u32 audio = video ? video->getAudio() : 0;
+        const auto hasIt = [=](const VideoDisplay& other) { return other.getAudio() == audio; };
+        if (audio && lastWithAudio(n, hasIt) != video) video->setAudio(0);
+    }
+    const auto hasInput = [](const VideoDisplay& video) { return video.getSource() != video.NO_SOURCE; };
+    const VideoDisplay* const heard = lastWithAudio(n, hasInput);
+    display_set_audio_source(n, heard ? u32(heard->getSource()) + 1 : 0);
+}
+
 GraphicsNode* LayoutMgr::lockObject(u32 n, u32 id) {
-    lockDisplay(n);
+    if (lockDisplay(n)) placeRoot(n);
     GraphicsNode* const object = findObject(n, id);
     if (!object) unlockDisplay(n);
     return object;
@@ -164,7 +191,9 @@ GraphicsNode* LayoutMgr::lockObjectAt(Point p, u32 n) {
 }
 
 void LayoutMgr::unlockObject(GraphicsNode* object) {
-    if (object) unlockDisplay(object->output);
+    if (!object) return;
+    settleSound(object->output);
+    unlockDisplay(object->output);
 }
 
 int LayoutMgr::touchRegistry() {
@@ -192,22 +221,26 @@ struct PictureOrder {
 
 }  // namespace
 
+void LayoutMgr::placeRoot(u32 n) {
+    Display& display = displays[n];
+    const GfxCanvas& canvas = GfxCanvas::canvases()[n];
+    const Size size = {s32(canvas.width), s32(canvas.height)};
+    if (size.w == 0 || size.h == 0) return;
+    display.root->setPosition({canvas.x, canvas.y});
+    display.root->setSize(size.w, size.h);
+    if (size == display.canvasSize) return;
+    display.root->notifyCanvasChanged();
+    display.canvasSize = size;
+}
+
 void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
     const DisplayGuard guard(n);
     if (!guard.root) return;
-    Display& display = displays[n];
-    GfxCanvas* const canvas = &GfxCanvas::canvases()[n];
-    const Size size = {s32(canvas->width), s32(canvas->height)};
-    display.root->setPosition({canvas->x, canvas->y});
-    display.root->setSize(size.w, size.h);
-    if (size != display.canvasSize) {
-        display.root->notifyCanvasChanged();
-        display.canvasSize = size;
-    }
-    renderTree(display.root, display.cursor, canvas, ms, seconds);
+    placeRoot(n);
+    renderTree(guard.root, displays[n].cursor, &GfxCanvas::canvases()[n], ms, seconds);
 
     PictureOrder order;
-    order.add(display.root);
+    order.add(guard.root);
     getVideoWinMgr().setDrawingOrder({order.windows, order.count});
 }
 

@@ -40,6 +40,9 @@ struct LayoutMgr {
     static void unlockDisplayUnchecked(u32 n) { unlockDisplay(n); }
     static void lockAll();
     static void unlockAll();
+    // To its canvas, as each pass does. With the lock, before objects are placed or told where they lie, and
+    // DisplayWallSys::waitUntilApplied before the lock: so a layout may follow a new size at once.
+    static void placeRoot(u32 n);
 
     // ---- Objects. An id is not 0, and unique on its display.
     // It lies on no tree yet, and needs no lock until it is added to one. `error` may be null.
@@ -55,6 +58,9 @@ struct LayoutMgr {
     // The caller holds the lock.
     static GraphicsNode* findObject(u32 n, u32 id);
     static VideoDisplay* findVideoWindowByAudio(u32 n, u32 audio);
+    // Each number of "audio" stays with the window that took it last, and the display sounds like the input
+    // of the last that has one. A LayoutChange and unlockObject do this at their end.
+    static void settleSound(u32 n);
     // deleteObject and clearDisplay for the holder of a LayoutChange.
     static void destroyTree(GraphicsNode* object);
     static void destroyAll(u32 n);
@@ -115,7 +121,8 @@ struct DrawingPause {
     DrawingPause& operator=(const DrawingPause&) = delete;
 };
 
-// For its scope, no other change and no write-out runs, and no display is drawn. Take it before any lock.
+// For its scope, no other change and no write-out runs, and no display is drawn. All roots lie on the
+// canvases that were asked for last. Take it before any lock.
 struct LayoutChange {
     LayoutChange();
     ~LayoutChange();

@@ -1,5 +1,6 @@
 // Turns a document into the objects of one display. A window is built when its text ends, so children come
-// before their parent. An error skips a window, or what is too much of it, and the reading goes on.
+// before their parent. An error skips a window, or what is too much of it, and the reading goes on; but of a
+// single window that is created nothing stays.
 #include <algorithm>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "lib/util/text.h"
+#include "lib/util/unicode/utf8.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "zyk/kprintf.h"
 
@@ -15,12 +17,13 @@ namespace mv {
 
 namespace {
 
-constexpr u32 MAX_WINDOW_LEVELS = 4, MAX_AUDIO = 4;
+constexpr u32 MAX_WINDOW_LEVELS = 4, MAX_CLAIMED_AUDIO = 4;
 
-// A video window is hidden until it has its final place on the display: till then it takes no stream.
-void showTree(GraphicsNode* node) {
-    node->setVisible(true);
-    for (GraphicsNode* child : *node->children) showTree(child);
+// 0 for a text that is no number above 0.
+u32 idOf(const char* text) {
+    u64 id = 0;
+    for (; is_digit(*text) && id <= UINT32_MAX; ++text) id = id * 10 + u32(*text - '0');
+    return *text || id > UINT32_MAX ? 0 : u32(id);
 }
 
 class LayoutParser final : public JsonSemantics {
@@ -61,6 +64,7 @@ class LayoutParser final : public JsonSemantics {
 
   private:
     struct OpenWindow : LayoutWindowDesc {
+        char key[24] = {};            // its id as the text has it
         GraphicsNode* old = nullptr;  // the object that it replaces
         u32 childCount = 0;
         GraphicsNode* children[MAX_OBJECT_CHILDREN] = {};  // new objects that wait for this one
@@ -74,7 +78,7 @@ class LayoutParser final : public JsonSemantics {
     Background* root() const { return LayoutMgr::getDisplayRoot(_display); }
     OpenWindow& window() { return _windows[_level - 1]; }
 
-    OpenWindow* openWindow(u32 id);
+    OpenWindow* openWindow(const char* key);
     void closeWindow();
     bool findTypes(u32* type, u32* driver);
     GraphicsNode* buildWindow();
@@ -82,6 +86,8 @@ class LayoutParser final : public JsonSemantics {
     void configure(GraphicsNode* object, u32 driver);
     void takeChildren(GraphicsNode* object);
     void attach(GraphicsNode* child, GraphicsNode* parent, bool relative);
+    void show(GraphicsNode* node);
+    void expectPicture(const VideoDisplay& video);
     void finishLayout();
     void finishCreation();
     void finishReplacement();
@@ -92,12 +98,12 @@ class LayoutParser final : public JsonSemantics {
         char message[1024];
         ksnprintf(message, sizeof message, format, arguments...);
         kprintf("Layout Error: %s", message);
-        if (_errorText) strrcat(_errorText, message, _errorSize);
+        if (_errorText) utf8_append(_errorText, message, _errorSize);
         errorSeen = true;
     }
     void tooMany(const char* what) {
         if (std::exchange(window().excess, what) != what)
-            error("Too many %s in window %d.\n", what, window().id);
+            error("Too many %s in window %s.\n", what, window().key);
     }
 
     const mode_t _mode;
@@ -109,8 +115,7 @@ class LayoutParser final : public JsonSemantics {
     LayoutPlace _places[1 + std::extent_v<decltype(contexts)>];  // by depth; the first is the document
     u32 _level = 0;                                              // how many windows are open
     OpenWindow _windows[MAX_WINDOW_LEVELS];
-    bool _audioClaimed[1 + MAX_AUDIO] = {};
-    u32 _heardId = 0;                        // the window that took the display's sound last
+    bool _audioClaimed[1 + MAX_CLAIMED_AUDIO] = {};
     u32 _dropIds[MAX_OBJECT_CHILDREN] = {};  // the replaced window's children that the text has not named yet
 };
 
@@ -118,7 +123,7 @@ class LayoutParser final : public JsonSemantics {
 
 void LayoutParser::startDocument() {
     if (_mode == CREATE_WINDOW || _mode == REPLACE_WINDOW)
-        _places[0] = {IN_WINDOW, &_layout, openWindow(windowId)};
+        _places[0] = {IN_WINDOW, &_layout, openWindow(number_text(windowId))};
     else
         _places[0] = {_mode == BACKGROUND ? IN_BACKGROUND : IN_LAYOUT, &_layout};
 
@@ -131,7 +136,7 @@ void LayoutParser::onObjectBegin(const json_context_t* object) {
     LayoutPlace& place = _places[depth] = outer.enter(object->name, false);
     if (outer.kind == IN_FAULTS && place.kind != IN_FAULT) tooMany("faults");
     if (place.kind != IN_WINDOW) return;
-    place.window = openWindow(strtoul(object->name, nullptr, 10));
+    place.window = openWindow(object->name);
     if (!place.window) place = {};
 }
 
@@ -144,23 +149,38 @@ void LayoutParser::endDocument(int) {
     if (_mode == WHOLE_LAYOUT) finishLayout();
     if (_mode == CREATE_WINDOW) finishCreation();
     if (_mode == REPLACE_WINDOW) finishReplacement();
-    showTree(root());
+    show(root());
+    GraphicsNode* const refused =
+        _mode == CREATE_WINDOW && errorSeen ? LayoutMgr::findObject(_display, windowId) : nullptr;
+    if (refused) LayoutMgr::destroyTree(refused);
     DataDriverMgr::validateAll();
-    // The window that had the sound before may have given it up only later, and silenced the display.
-    if (auto* const heard = objectAs<VideoDisplay>(LayoutMgr::findObject(_display, _heardId)))
-        heard->announceAudio();
+}
+
+// A video window is hidden until it has its final place on the display: till then it takes no stream.
+void LayoutParser::show(GraphicsNode* node) {
+    const VideoDisplay* const video = objectAs<VideoDisplay>(node);
+    const bool hasSource = video && video->getSource() != VideoDisplay::NO_SOURCE;
+    node->setVisible(true);
+    if (hasSource) expectPicture(*video);
+    for (GraphicsNode* child : *node->children) show(child);
+}
+
+void LayoutParser::expectPicture(const VideoDisplay& video) {
+    if (video.getSource() == VideoDisplay::NO_SOURCE)
+        error("No picture in window %d: %s.\n", video.id, video.getRefusal());
 }
 
 // ---- Windows
 
 // Null: there is no room for it, and its text is to be passed over.
-LayoutParser::OpenWindow* LayoutParser::openWindow(u32 id) {
+LayoutParser::OpenWindow* LayoutParser::openWindow(const char* key) {
     if (_level == MAX_WINDOW_LEVELS) return tooMany("levels"), nullptr;
     if (_level > 0 && window().childCount == MAX_OBJECT_CHILDREN) return tooMany("children"), nullptr;
     ++_level;
     window() = {};
-    window().id = id;
-    if (_mode == REPLACE_WINDOW) window().old = LayoutMgr::findObject(_display, id);
+    window().id = idOf(key);
+    utf8_copy(window().key, key, sizeof window().key);
+    if (_mode == REPLACE_WINDOW) window().old = LayoutMgr::findObject(_display, window().id);
     return &window();
 }
 
@@ -182,11 +202,10 @@ bool LayoutParser::findTypes(u32* type, u32* driver) {
     *type = valueOfName(OBJECT_TYPE_NAMES, desc.type);
     *driver = valueOfName(DRIVER_TYPE_NAMES, desc.driver, NO_DRIVER);
     if (*type < OBJECT_VIDEO || *type >= GraphicsNode::TYPE_UNKNOWN)
-        return error("Invalid object type '%s'.\n", desc.type), false;
-    if (*desc.driver && *driver == NO_DRIVER) return error("Invalid driver type '%s'.\n", desc.driver), false;
+        return error("Invalid object type '%s'. (window %s)\n", desc.type, desc.key), false;
+    if (*desc.driver && *driver == NO_DRIVER)
+        return error("Invalid driver type '%s'. (window %s)\n", desc.driver, desc.key), false;
     if (*type != OBJECT_VIDEO) desc.audio = 0;
-    if (desc.audio > MAX_AUDIO)
-        error("Invalid audio(%d) in window %d.\n", std::exchange(desc.audio, 0), desc.id);
     return true;
 }
 
@@ -200,13 +219,13 @@ GraphicsNode* LayoutParser::buildWindow() {
         error("Duplicate object id(%d).\n", desc.id);
     } else if (code == LAYOUT_NO_ROOM) {
         const char* const name = type == OBJECT_IMAGE ? "Graphic" : desc.type;
-        error("Max '%s' windows reached of %d.\n", name, LayoutMgr::typeCapacity(type));
+        error("Max '%s' windows reached of %d. (window %s)\n", name, LayoutMgr::typeCapacity(type), desc.key);
     } else if (!object) {
-        error("Could not create object(%d).\n", code);
+        error("Could not create object(%d). (window %s: an id is a number above 0)\n", code, desc.key);
     }
     if (!object) return nullptr;
 
-    if (std::exchange(_audioClaimed[desc.audio], true)) desc.audio = 0;
+    if (desc.audio <= MAX_CLAIMED_AUDIO && std::exchange(_audioClaimed[desc.audio], true)) desc.audio = 0;
     object->setVisible(type != OBJECT_VIDEO);
     object->setName(desc.name);
     object->setRect(desc);
@@ -220,24 +239,25 @@ GraphicsNode* LayoutParser::updateObject(bool relative) {
     GraphicsNode* const object = desc.old;
     u32 type, driver;
     if (!findTypes(&type, &driver)) return nullptr;
-    if (object->getTypeId() != type) return error("Wrong object type.\n"), nullptr;
+    if (object->getTypeId() != type)
+        return error("Wrong object type. (window %s: %s)\n", desc.key,
+                     OBJECT_TYPE_NAMES[object->getTypeId()]),
+               nullptr;
 
     object->setName(desc.name);
-    if (VideoDisplay* const video = objectAs<VideoDisplay>(object)) {
-        if (const int code = video->moveResize(desc, relative))
-            return error("%s", srcmgr_error_text(code)), nullptr;
-    } else {
+    VideoDisplay* const video = objectAs<VideoDisplay>(object);
+    if (!video)
         relative ? object->setRelRect(desc) : object->setRect(desc);
-    }
+    else if (const int code = video->moveResize(desc, relative))
+        return error("%s (window %s)\n", srcmgr_error_text(code), desc.key), nullptr;
     configure(object, driver);
+    if (video && desc.src >= 1) expectPicture(*video);
     return object;
 }
 
 void LayoutParser::configure(GraphicsNode* object, u32 driver) {
-    const OpenWindow& desc = window();
-    if (desc.audio && !objectAs<VideoDisplay>(object)->getAudio()) _heardId = desc.id;
-    applySettings(object, desc);
-    DataDriverMgr::setDriver(object, driver, desc);
+    applySettings(object, window());
+    DataDriverMgr::setDriver(object, driver, window());
 }
 
 // The new children of a window that is skipped go with it, so that the text can be mended and sent again.
@@ -251,7 +271,8 @@ void LayoutParser::attach(GraphicsNode* child, GraphicsNode* parent, bool relati
     if (parent == child || parent->isDescendantOf(child))
         error("Window %d can not lie inside itself.\n", child->id);
     else if (parent->children->count == parent->children->capacity)
-        error("No room for window %d in its parent.\n", child->id);
+        error("No room for window %d in window %d: type '%s' takes %d children.\n", child->id, parent->id,
+              OBJECT_TYPE_NAMES[parent == root() ? 0 : parent->getTypeId()], parent->children->capacity);
     else
         relative ? parent->addRelChild(child) : parent->addAbsChild(child);
     if (!child->parent) LayoutMgr::destroyTree(child);

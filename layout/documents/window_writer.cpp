@@ -3,6 +3,7 @@
 #include "layout/layout_mgr.h"
 #include "layout/layout_theme.h"
 #include "lib/util/text.h"
+#include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
 
 namespace mv {
@@ -71,8 +72,10 @@ Size LayoutMgr::getSize(u32 n) {
 
 void LayoutMgr::writeLayoutJson(u32 n, JsonWriter& writer) {
     if (n >= MAX_DISPLAYS) return;
+    DisplayWallSys::instance().waitUntilApplied();
     LayoutTheme::lockDump();
     const Background* const root = lockDisplay(n);
+    placeRoot(n);
     writer.writeInt("width", getSize(n).w);
     writer.writeInt("height", getSize(n).h);
     root->toJson(writer);

@@ -54,6 +54,7 @@ static void endList(JsonWriter& writer) {
 }
 
 void writeTriggerJson(JsonWriter& writer, const char* name, const FaultTrigger& trigger) {
+    if (writer.terse && trigger.count == 0) return;
     beginList(writer, name, trigger.mode);
     for (const auto& [type, index] : trigger.inUse()) {
         beginFault(writer, type);

@@ -161,9 +161,12 @@ void JsonRpc::endDocument(int error) {
     if (error) return replyError(RPC_PARSE_ERROR, nullptr);
     JsonBufferWriter reply(sizeof _reply, _reply), notification(sizeof _notification, _notification),
         second(sizeof _second, _second);
-    reply.beginRpcReply(int(_request.number[RPC_ID]));
-    dispatch(reply, notification, second);
-    reply.endRpcBuffer();
+    // Only a method that changes nothing has so much to tell that it must run again.
+    rpcWriteToFit(reply, [&](JsonWriter&) {
+        reply.beginRpcReply(int(_request.number[RPC_ID]));
+        dispatch(reply, notification, second);
+        reply.endRpcBuffer();
+    });
     _replyLength = u32(rpcText(reply).size());
     _notificationLength = u32(rpcText(notification).size());
     if (is_full(reply)) {

@@ -85,7 +85,7 @@ class JsonRpc final : public JsonSemantics {
   private:
     static void beginError(JsonWriter& writer, int code, const char* message);
     void copyOpening(const json_context_t* context, const char* bracket);
-    void dispatch(JsonWriter& reply, JsonWriter& notification, JsonWriter& second);
+    void dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& second);
     void replyError(int code, const char* message);
 
     RpcRequest _request = {};
@@ -106,5 +106,15 @@ void rpcBeginUpdate(JsonWriter& writer, const char* method);
 void rpcEndUpdate(JsonWriter& writer);
 void rpcWriteSlot(JsonWriter& writer, u32 kind, u32 slot);  // "slot" and "checksum"; kinds as in LayoutEvent
 std::string_view rpcText(const JsonBufferWriter& writer);   // empty when it did not fit
+
+// What does not fit is written anew, without the empty lists of faults.
+template <class Write>
+void rpcWriteToFit(JsonBufferWriter& writer, Write write) {
+    write(writer);
+    if (!rpcText(writer).empty()) return;
+    writer.restart();
+    writer.terse = 1;
+    write(writer);
+}
 
 }  // namespace mv

@@ -23,8 +23,8 @@ namespace {
 struct Call {
     RpcRequest& request;
     JsonWriter& reply;
-    JsonWriter* notification;  // the next that is free
-    JsonWriter& second;
+    JsonBufferWriter* notification;  // the next that is free
+    JsonBufferWriter& second;
     GraphicsNode* window = nullptr;  // while it is set, its display is locked
     int error = RPC_OK;
     const char* message = nullptr;
@@ -41,6 +41,7 @@ struct Call {
         return !error;
     }
     bool lockWindow() {
+        DisplayWallSys::instance().waitUntilApplied();
         LayoutTheme::lockDump();
         window = LayoutMgr::lockObject(display(), (*this)[RPC_WINDOW_ID]);
         if (!window) LayoutTheme::unlockDump();
@@ -119,13 +120,9 @@ void getLayout(Call& c) {
     writeObject(c.success(), "result", [&] { LayoutMgr::writeLayoutJson(c.display(), c.reply); });
 }
 void setLayout(Call& c) {
-    RpcRequest& r = c.request;
-    const int result =
-        LayoutMgr::setLayout(c.display(), r.scratch, r.objectLength, c[RPC_SCALE], c.errors, sizeof c.errors);
-    if (!c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors)) return;
-    const u32 length = LayoutMgr::layoutToText(c.display(), r.scratch, sizeof r.scratch - 1);
-    r.scratch[length] = 0;
-    c.require(length, RPC_INTERNAL_ERROR, "Could not save layout");
+    const int result = LayoutMgr::setLayout(c.display(), c.request.scratch, c.request.objectLength,
+                                            c[RPC_SCALE], c.errors, sizeof c.errors);
+    c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors);
 }
 
 void getBackground(Call& c) {
@@ -247,6 +244,7 @@ void getResolution(Call& c) {
 }
 void setResolution(Call& c) {
     if (!c.require(c[RPC_REFRESH_RATE] && c[RPC_RESOLUTION_ID] != RASTERS, RPC_INVALID_PARAMETERS)) return;
+    wall().waitUntilApplied();
     if (const u32 rate = frame_rate_index(c[RPC_REFRESH_RATE]); rate < FRAME_RATES)
         wall().setRefreshRate(rate);
     if (c[RPC_RESOLUTION_ID] < RASTERS) wall().setResolution(c[RPC_RESOLUTION_ID], c.display());
@@ -263,9 +261,9 @@ void getCanvas(Call& c) {
     });
 }
 void setCanvas(Call& c) {
-    if (c.require(c[RPC_X_OFFSET] % 4 == 0, RPC_VALIDATION_FAILED, "x offset not multiple of 4."))
-        wall().setCanvas(c.display(), s32(c[RPC_X_OFFSET]), s32(c[RPC_Y_OFFSET]), c[RPC_WIDTH],
-                         c[RPC_HEIGHT]);
+    if (!c.require(c[RPC_X_OFFSET] % 4 == 0, RPC_VALIDATION_FAILED, "x offset not multiple of 4.")) return;
+    wall().waitUntilApplied();
+    wall().setCanvas(c.display(), s32(c[RPC_X_OFFSET]), s32(c[RPC_Y_OFFSET]), c[RPC_WIDTH], c[RPC_HEIGHT]);
 }
 
 // ---- Inputs
@@ -299,7 +297,7 @@ struct Method {
     u32 checks;
     void (*run)(Call& call);
     u32 echoed = 0;                // not 0: a change, which answers 0 and has a notification with these keys
-    const char* object = nullptr;  // and with this one: the window as it is now, or the text in the scratch
+    const char* object = nullptr;  // and with this one: window or layout as they are now, else as they came
 };
 
 // clang-format off
@@ -321,8 +319,8 @@ constexpr Method methods[] = {
     {"get.output.layout.windows",          OUTPUT,          getWindows},
     {"get.output.layout.window",           WINDOW,          getWindow},
     {"set.output.layout.window",           OUTPUT | OBJECT, setWindow,     ON_WINDOW, "window"},
-    {"create.output.layout.window",        OBJECT,          createWindow,  ON_WINDOW, "window"},
-    {"delete.output.layout.window",        0,               deleteWindow,  ON_WINDOW},
+    {"create.output.layout.window",        OUTPUT | OBJECT, createWindow,  ON_WINDOW, "window"},
+    {"delete.output.layout.window",        OUTPUT,          deleteWindow,  ON_WINDOW},
     {"get.output.layout.window.input",     VIDEO,           getInput},
     {"set.output.layout.window.input",     VIDEO | INPUT,   setInput,      ON_WINDOW | echo(RPC_INPUT_ID)},
     {"delete.output.layout.window.input",  VIDEO,           deleteInput,   ON_WINDOW},
@@ -361,8 +359,17 @@ bool passes(Call& c, u32 checks) {
     return !c.error;
 }
 
-void notify(Call& c, const Method& method) {
-    JsonWriter& writer = *c.notification;
+void writeNotifiedObject(Call& c, const Method& method, JsonWriter& writer) {
+    if (method.run == setLayout)
+        writeObject(writer, method.object, [&] { LayoutMgr::writeLayoutJson(c.display(), writer); });
+    else if (c.window)
+        writeObject(writer, method.object,
+                    [&] { writeWindowInline(writer, collectWindowProperties(c.window)); });
+    else
+        writeText(writer, method.object, c.request.scratch);
+}
+
+void notify(Call& c, const Method& method, JsonWriter& writer) {
     rpcBeginUpdate(writer, method.name);
     for (u32 key = 0; key < RPC_KEYS; ++key) {
         if (!(method.echoed >> key & 1)) continue;
@@ -373,17 +380,13 @@ void notify(Call& c, const Method& method) {
         else
             writer.writeUInt(rpcKeyName(key), c.request.number[key]);
     }
-    if (method.object && c.window)
-        writeObject(writer, method.object,
-                    [&] { writeWindowInline(writer, collectWindowProperties(c.window)); });
-    else if (method.object)
-        writeText(writer, method.object, c.request.scratch);
+    if (method.object) writeNotifiedObject(c, method, writer);
     rpcEndUpdate(writer);
 }
 
 }  // namespace
 
-void JsonRpc::dispatch(JsonWriter& reply, JsonWriter& notification, JsonWriter& second) {
+void JsonRpc::dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& second) {
     const Method* const method = findMethod(_request.method);
     if (!method) {
         kprintf("JSON RPC Error: unknown method '%s'\n", _request.method);
@@ -398,7 +401,7 @@ void JsonRpc::dispatch(JsonWriter& reply, JsonWriter& notification, JsonWriter& 
         });
     } else if (method->echoed) {
         call.success().writeInt("result", 0);
-        notify(call, *method);
+        rpcWriteToFit(*call.notification, [&](JsonWriter& writer) { notify(call, *method, writer); });
     }
 }
 

@@ -47,11 +47,13 @@ static kmutex_t* display_mode_lock() {
 }
 
 void display_output_set_standard(u32 out, u32 raster) {
+    wall_wait_until_applied();
     mutex_guard guard(display_mode_lock());
     wall_set_resolution(raster, out);
 }
 
 void display_set_wall_mode(u32 rate_index) {
+    wall_wait_until_applied();
     mutex_guard guard(display_mode_lock());
     wall_set_refresh_rate(rate_index);
 }

@@ -5,7 +5,9 @@
 #include "libvisout/wall/gfxout_mgr.h"
 #include "libvisout/wall/wall_calls.h"
 #include "sw/tav_dma.h"
+#include "zyk/clock.h"
 #include "zyk/kprintf.h"
+#include "zyk/kthread.h"
 
 namespace mv {
 
@@ -22,6 +24,7 @@ u32 wall_refresh_rate() { return wall.getRefreshRate(); }
 void wall_set_resolution(u32 raster, u32 output) { wall.setResolution(raster, output); }
 void wall_set_refresh_rate(u32 index) { wall.setRefreshRate(index); }
 void wall_set_dirty() { wall.setDirty(); }
+void wall_wait_until_applied() { wall.waitUntilApplied(); }
 
 void DisplayWallSys::init(u32 numOutputs) {
     puts("Initializing Display Wall System");
@@ -113,6 +116,13 @@ int DisplayWallSys::setWorkingConfig(const WallConfig& config) {
     _working = config;
     _working.canvasCount = _numOutputs;
     return changed();
+}
+
+// The update is done when its caller lets go of the canvases.
+void DisplayWallSys::waitUntilApplied() const {
+    constexpr u32 LIMIT_MS = 1000;
+    const kthread_t* const& holder = canvasMutex()->owner;
+    for (u32 ms = 0; ms < LIMIT_MS && (_dirty || (holder && holder != kthread_self())); ++ms) sleep_ms(1);
 }
 
 bool DisplayWallSys::isResolutionInterlaced(u32 output) const {

@@ -56,6 +56,9 @@ class DisplayWallSys {
     int setWorkingConfig(const WallConfig& config);
     void setDirty() { _dirty = true; }
     bool isDirty() const { return _dirty; }
+    // Until all that was set is applied, or a second has passed. Call it before any lock, and before what
+    // builds on the settings or changes them again: a refused setting gives way to the applied one.
+    void waitUntilApplied() const;
 
     // ---- Getters answer 0 for an output above 3.
     u32 getNumOutputs() const { return _numOutputs; }

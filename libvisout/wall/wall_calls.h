@@ -10,5 +10,6 @@ u32 wall_refresh_rate();
 void wall_set_resolution(u32 raster, u32 output);
 void wall_set_refresh_rate(u32 index);
 void wall_set_dirty();
+void wall_wait_until_applied();  // before any lock
 
 }  // namespace mv

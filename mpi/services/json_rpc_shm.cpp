@@ -10,6 +10,7 @@
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/trace.h"
+#include "libvisout/wall/display_wall_sys.h"
 #include "mpi/services/chunk_channel.h"
 #include "sw/cardinfo.h"
 #include "sw/display_audio.h"
@@ -48,9 +49,11 @@ template <class Params>
 static bool notify(const char* method, bool another, Params params) {
     static char text[RPC_TEXT_BYTES];
     JsonBufferWriter writer(sizeof text, text);
-    rpcBeginUpdate(writer, method);
-    params(writer);
-    rpcEndUpdate(writer);
+    rpcWriteToFit(writer, [&](JsonWriter&) {
+        rpcBeginUpdate(writer, method);
+        params(writer);
+        rpcEndUpdate(writer);
+    });
     if (!rpcText(writer).empty()) return send(NOTIFICATION, rpcText(writer), another);
     puts("Warning: notification messages exceeds buffer size!");
     return true;
@@ -69,6 +72,7 @@ static bool report_slots() {
 
 static bool report_sizes() {
     static Size known[MAX_VID_OUTPUTS];
+    DisplayWallSys::instance().waitUntilApplied();
     for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
         const Size now = LayoutMgr::getSize(output), before = std::exchange(known[output], now);
         if (now == before || !before.w || !before.h) continue;

@@ -31,6 +31,7 @@ static s32 set_resolution(const MenuItem*) {
     if (output < 1 || output > OUTPUTS) return menu_refuse("Invalid output!");
     const u32 raster = menu_prompt_setting("Res: ");
     if (raster >= RASTERS) return menu_refuse("Invalid res!");
+    DisplayWallSys::instance().waitUntilApplied();
     DisplayWallSys::instance().setResolution(raster, output - 1);
     return 0;
 }
@@ -42,6 +43,7 @@ static s32 set_refresh_rate(const MenuItem*) {
     putchar('\n');
     const u32 rate = menu_prompt_setting("Refresh rate: ");
     if (rate >= FRAME_RATES) return menu_refuse("Invalid refresh rate!");
+    DisplayWallSys::instance().waitUntilApplied();
     DisplayWallSys::instance().setRefreshRate(rate);
     return 0;
 }

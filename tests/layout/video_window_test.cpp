@@ -190,6 +190,7 @@ TEST_F(VideoWindows, AreOffWhileAnOutputBehindTheFirstTwoIsDisabled) {
 TEST_F(VideoWindows, ChooseTheirDisplaysSound) {
     run([] {
         const auto reported = [] {
+            LayoutMgr::settleSound(2);
             u32 display = 9, source = 0;
             return display_audio_source_changed(&display, &source) && display == 2 ? s32(source) : -1;
         };
@@ -199,7 +200,16 @@ TEST_F(VideoWindows, ChooseTheirDisplaysSound) {
         EXPECT_EQ(reported(), 7);
         video->setSource(3, false);
         EXPECT_EQ(reported(), 4);
-        LayoutMgr::deleteObject(2, 1);
+
+        VideoDisplay* const other = open(2, PLACE, 8, 2);
+        other->setAudio(2);
+        EXPECT_EQ(reported(), 9) << "the last";
+        open(3, PLACE, 9, 2)->setAudio(2);
+        EXPECT_EQ(reported(), 10);
+        EXPECT_EQ(other->getAudio(), 0u) << "each number has one holder";
+        LayoutMgr::deleteObject(2, 3);
+        EXPECT_EQ(reported(), 4) << "the one that is left";
+        video->setSource(VideoDisplay::NO_SOURCE, false);
         EXPECT_EQ(reported(), 0);
     });
 }

@@ -7,7 +7,6 @@
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/windows/video_win_mgr.h"
-#include "sw/display_audio.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -116,7 +115,7 @@ int VideoDisplay::place(const Rect& where) {
 
 int VideoDisplay::placeOrDropSource() {
     const int error = place(rect);
-    if (error) _settings.source = NO_SOURCE;
+    if (error) _settings.source = NO_SOURCE, _refusal = error;
     invalidate();
     return error;
 }
@@ -147,7 +146,7 @@ int VideoDisplay::setSource(s32 input, bool dual) {
     _settings.source = input;
     _placement.dualStream = dual;
     const int error = placeOrDropSource();
-    if (_placement.lsid[0] != NONE) announceAudio();
+    if (!error) takeAudioTurn();
     return videoStatusOf(error);
 }
 
@@ -189,13 +188,13 @@ void VideoDisplay::setDomain(u32 domain) {
     for (const u32 asid : _placement.asid) AsidMgr::instance().setDomain(asid, domain);
 }
 
-void VideoDisplay::setAudio(u32 audio) {
-    if (!audio != !_settings.audio) display_set_audio_source(output, audio ? u32(_settings.source) + 1 : 0);
-    _settings.audio = audio;
+void VideoDisplay::takeAudioTurn() {
+    static u32 turns;
+    _audioTurn = ++turns;
 }
 
-void VideoDisplay::announceAudio() const {
-    if (_settings.audio) display_set_audio_source(output, u32(_settings.source) + 1);
+void VideoDisplay::setAudio(u32 audio) {
+    if (std::exchange(_settings.audio, audio) != audio) takeAudioTurn();
 }
 
 // ---- Reports
@@ -205,6 +204,8 @@ const char* videoStatusText(int code) {
                                             "too big", "invalid", "max line pixels"};
     return u32(code) < std::size(texts) ? texts[code] : "unknown";
 }
+
+const char* VideoDisplay::getRefusal() const { return videoStatusText(videoStatusOf(_refusal)); }
 
 NodeInfo* VideoDisplay::getProperties() {
     fillInfo(&_info);

@@ -54,8 +54,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     int moveResize(const Rect& to, bool relative);  // SRCMGR_OK, or why it stays where it was
     void setScale(u32 xDivisor, u32 yDivisor);
     void setDomain(u32 domain);
-    void setAudio(u32 audio);    // not 0: the display's sound is that of this window's input
-    void announceAudio() const;  // if it has audio, the display's sound becomes that of its input
+    void setAudio(u32 audio);  // not 0: it may be the one to be heard, see LayoutMgr::settleSound
     void setUpstreamSource(u32 number) { _settings.upstreamSource = number; }  // only to be reported
 
     s32 getSource() const { return _settings.source; }
@@ -64,6 +63,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     s32 getWindowId() const { return _placement.windowId; }  // of VideoWinMgr
     u32 getUpstreamSource() const { return _settings.upstreamSource; }
     u32 getAudio() const { return _settings.audio; }
+    u32 getAudioTurn() const { return _audioTurn; }  // the higher, the later it took its audio or its input
+    const char* getRefusal() const;                  // why it lost its source last
 
     // ---- What is drawn
     // For the coming pass only.
@@ -114,6 +115,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     int placeOrDropSource();
     int takeStream(u32 index, const Rect& where, const Rect& visible);
     void releaseStream(u32 index);
+    void takeAudioTurn();
     void sizeAreas(s32 width, s32 height);
 
     void followInput();
@@ -126,6 +128,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
 
     Settings _settings;
     Placement _placement;
+    u32 _audioTurn = 0;
+    int _refusal = 0;
     Live _live;
     Style _look;  // at the present alarm level
     Colour _normalBorder{};

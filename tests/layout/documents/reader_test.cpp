@@ -60,26 +60,32 @@ TEST_F(Reader, AnErrorSkipsOneWindowOrItsExcess) {
             std::string windows, message;
             size_t built;
         } cases[] = {
-            {"'1': {'type': 'root'}", "Invalid object type 'root'.\n", 0},
-            {"'1': {'type': 'unknown'}", "Invalid object type 'unknown'.\n", 0},
-            {nested("1", box("2"), "Rect"), "Invalid object type 'Rect'.\n", 0},
-            {data("'type': 'clock'"), "Invalid driver type 'clock'.\n", 0},
+            {"'1': {'type': 'root'}", "Invalid object type 'root'. (window 1)\n", 0},
+            {"'1': {'type': 'unknown'}", "Invalid object type 'unknown'. (window 1)\n", 0},
+            {nested("1", box("2"), "Rect"), "Invalid object type 'Rect'. (window 1)\n", 0},
+            {data("'type': 'clock'"), "Invalid driver type 'clock'. (window 1)\n", 0},
             {box("1") + ", '1': {'type': 'video'}", "Duplicate object id(1).\n", 1},
-            {box("first"), "Could not create object(-5).\n", 0},
+            {box("first"), "Could not create object(-5). (window first: an id is a number above 0)\n", 0},
+            {box("6x"), "Could not create object(-5). (window 6x: an id is a number above 0)\n", 0},
+            {box("-3"), "Could not create object(-5). (window -3: an id is a number above 0)\n", 0},
+            {box("4294967297"),
+             "Could not create object(-5). (window 4294967297: an id is a number above 0)\n", 0},
             {list(1, 5, [](auto n) { return "'" + n + "': {'type': 'image'}"; }),
-             "Max 'Graphic' windows reached of 4.\n", 4},
+             "Max 'Graphic' windows reached of 4. (window 5)\n", 4},
             {list(1, 33, [](auto n) { return "'" + n + "': {'type': 'gpo'}"; }),
-             "Max 'gpo' windows reached of 32.\n", 32},
+             "Max 'gpo' windows reached of 32. (window 33)\n", 32},
             {nested("1", nested("2", nested("3", nested("4", nested("5", box("6")))))),
              "Too many levels in window 4.\n", 4},
             {nested("1", list(2, 70, box)), "Too many children in window 1.\n", 65},
-            {nested("1", box("2"), "image"), "No room for window 2 in its parent.\n", 1},
+            {nested("1", box("2"), "image"),
+             "No room for window 2 in window 1: type 'image' takes 0 children.\n", 1},
+            {"'1': {'type': 'video', 'width': 64, 'height': 36, 'src': 37}",
+             "No picture in window 1: invalid.\n", 1},
             {data("'channels': [" + list(0, 40, same) + "]"), "Too many channels in window 1.\n", 1},
             {data("'labels': [" + list(0, 40, same) + "]"), "Too many labels in window 1.\n", 1},
             {data("'critical': {'faults': [" + list(0, 99, [](auto n) { return "{'index': " + n + "}"; }) +
                   "]}"),
              "Too many faults in window 1.\n", 1},
-            {"'1': {'type': 'video', 'audio': 5}", "Invalid audio(5) in window 1.\n", 1},
         };
         for (const auto& c : cases) {
             clear_console();
@@ -97,7 +103,11 @@ TEST_F(Reader, MessagesGatherAsFarAsTheyFit) {
         const std::string text = json("{'windows': {'1': {}, '2': {'type': 'x'}}}");
         std::vector<char> few(33, '?');
         EXPECT_EQ(LayoutMgr::setLayout(0, text.data(), text.size(), 0, few.data(), few.size()), -1);
-        EXPECT_STREQ(few.data(), "Invalid object type ''.\nInvalid ");
+        EXPECT_STREQ(few.data(), "Invalid object type ''. (window ");
+        const std::string sharp = json("{'windows': {'1': {'type': 'xé'}}}");
+        std::vector<char> fewer(24, '?');
+        EXPECT_EQ(LayoutMgr::setLayout(0, sharp.data(), sharp.size(), 0, fewer.data(), fewer.size()), -1);
+        EXPECT_STREQ(fewer.data(), "Invalid object type 'x") << "only whole characters";
         EXPECT_EQ(LayoutMgr::setLayout(0, text.data(), text.size(), 0, nullptr, 0), -1);
         EXPECT_EQ(LayoutMgr::setLayout(0, "{}", 2, 0, few.data(), few.size()), 0);
         EXPECT_STREQ(few.data(), "");
@@ -147,7 +157,11 @@ TEST_F(Reader, ASourceIsJudgedAtTheWindowsFinalSize) {
                      return "'" + n + "': {'type': 'video', 'width': 1200, 'height': " + n + ", 'src': 1}";
                  }) +
             "}}";
-        EXPECT_EQ(load(too_many_sizes), 0);
+        EXPECT_EQ(load(too_many_sizes), -1);
+        std::string refusals;
+        for (const std::string id : {"1036", "1037", "1038", "1039"})
+            refusals += "No picture in window " + id + ": unique window limit reached.\n";
+        EXPECT_EQ(errors, refusals);
         EXPECT_EQ(ask("[.windows[].src] | [length, unique]"), "[40,[0,1]]");
         EXPECT_EQ(load(too_many_sizes, SCALE_FIT), 0);
         EXPECT_EQ(ask("[.windows[].src] | [length, unique]"), "[40,[1]]");
@@ -157,11 +171,11 @@ TEST_F(Reader, ASourceIsJudgedAtTheWindowsFinalSize) {
 TEST_F(Reader, TheFirstWindowWithAnAudioValueTakesIt) {
     run([] {
         load_windows(R"('1': {'type': 'rect', 'audio': 1}, '2': {'type': 'video', 'audio': 1},
-                        '3': {'type': 'video', 'audio': 1}, '4': {'type': 'video', 'audio': 4})");
-        EXPECT_EQ(ask("[.windows[].audio]"), "[null,1,null,4]");
+                        '3': {'type': 'video', 'audio': 1}, '4': {'type': 'video', 'audio': 5})");
+        EXPECT_EQ(ask("[.windows[].audio]"), "[null,1,null,5]");
         update(3, "{'type': 'video', 'audio': 1}");
         update(4, "{'type': 'video'}");
-        EXPECT_EQ(ask("[.windows[].audio]"), "[null,1,1,null]");
+        EXPECT_EQ(ask("[.windows[].audio]"), "[null,null,1,null]") << "a later request takes it away";
     });
 }
 
@@ -226,6 +240,26 @@ TEST_F(Reader, CreatesAWindowUnderItsParent) {
     });
 }
 
+TEST_F(Reader, ARefusedCreationLeavesNothing) {
+    static constexpr const char* cases[][2] = {
+        {"'type': 'rect', 'children': {'6': {'type': 'rect'}, '7': {'type': 'labl'}}",
+         "Invalid object type 'labl'. (window 7)\n"},
+        {"'type': 'video', 'width': 64, 'height': 36, 'src': 99, 'audio': 1",
+         "No picture in window 5: invalid.\n"},
+        {"'type': 'rect', 'children': {'5': {'type': 'rect'}}", "Duplicate object id(5).\n"},
+    };
+    run([] {
+        load_windows("'1': {'type': 'video', 'width': 64, 'height': 36, 'src': 1, 'audio': 1}");
+        const std::string before = layout_text();
+        for (const auto& [members, message] : cases) {
+            EXPECT_EQ(create(5, std::string("{") + members + "}"), -7);
+            EXPECT_STREQ(errors, message);
+            EXPECT_EQ(ids(), Ids{1}) << message;
+            EXPECT_EQ(layout_text(), before);
+        }
+    });
+}
+
 TEST_F(Reader, TheLongestChainOfParentsIsDrawnAndWrittenOut) {
     run([] {
         for (u32 id = 1; id <= 256 + 64; ++id) {
@@ -268,9 +302,9 @@ TEST_F(Reader, ReplacesAWindowAndTheChildrenThatItNames) {
 
 TEST_F(Reader, ARefusedReplacementDeletesNothing) {
     static constexpr const char* cases[][2] = {
-        {"'type': 'rect'", "Wrong object type.\n"},
-        {"'type': 'vid'", "Invalid object type 'vid'.\n"},
-        {"'type': 'video', 'width': 320, 'height': 720", "Max pixels per line exceeded"},
+        {"'type': 'rect'", "Wrong object type. (window 1: video)\n"},
+        {"'type': 'vid'", "Invalid object type 'vid'. (window 1)\n"},
+        {"'type': 'video', 'width': 320, 'height': 720", "Max pixels per line exceeded (window 1)\n"},
     };
     run([] {
         load_windows("'1': {'type': 'video', 'width': 320, 'height': 180, 'src': 1, 'children': {" +

@@ -144,6 +144,68 @@ TEST_F(JsonRpcTest, ALayoutOfSeveralChunksGoesInAndComesBack) {
     });
 }
 
+TEST_F(JsonRpcTest, AWallOfAllInputsIsReadBackAndSentAgain) {
+    const std::string wall_of_36 = R"jq(
+        .windows["1"] as $window | {width: 1280, height: 720, windows: ([range(36) | . as $n | {
+            key: "\(100 * . + 1)",
+            value: ($window | .src = $n + 1 | .name = "A name of thirty-two characters!" | .audio = 0
+                | .x = $n % 6 * 212 | .y = ($n / 6 | floor) * 120 | .width = 208 | .height = 116
+                | .props = {grat_safe_zone_90: 1, grat_safe_zone_80: 1, grat_crosshair: 1}
+                | .children |= with_entries(.key |= "\(100 * $n + (. | tonumber) % 100 + 1)"))
+        }] | from_entries)})jq";
+    const std::string archive = source_path("tools/new-card/archive/layout_4x4.json");
+    start([&] {
+        const std::string layout = host("jq -c '" + wall_of_36 + "' " + archive);
+        EXPECT_EQ(talk({"layout", "1", file_with(layout)}), "");
+        const std::string back = talk({"layout", "1"});
+        EXPECT_EQ(host("jq -j '[.. | .src? // empty] | length'", back), "36");
+        EXPECT_EQ(
+            host("jq -j '[.. | .minor?, .major?, .critical? | .faults? | select(. == [])] | length'", back),
+            "0");
+        EXPECT_EQ(talk({"layout", "1", file_with(back)}), "");
+        EXPECT_EQ(talk({"layout", "1"}), back);
+    });
+}
+
+TEST_F(JsonRpcTest, ALayoutMayFollowANewSizeAtOnce) {
+    start([&] {
+        const auto change = [](const char* method, const char* params) {
+            return talk({"rpc", std::string("set.output.") + method, json(params)}).starts_with("{");
+        };
+        const std::string whole = file_with(
+            json("{'width':1280,'height':720,'windows':{'1':{'type':'rect','width':1280,'height':720}}}"));
+        const auto place = [&](int output) {
+            talk({"layout", std::to_string(output), whole});
+            return host("jq -jc '.windows.\"1\" | [.x,.y,.width,.height]'",
+                        talk({"layout", std::to_string(output)}));
+        };
+        EXPECT_TRUE(change("resolution", "{'output_id':1,'resolution_id':16,'refresh_rate':5994}"));
+        EXPECT_EQ(place(1), "[0,0,1920,1080]");
+        EXPECT_TRUE(change("canvas", "{'output_id':2,'x_offset':1280,'y_offset':720}"));
+        EXPECT_EQ(place(2), "[0,0,1280,720]") << "where the text says, and to the left of the output";
+        talk({"set", "outputResolution", "2", "1"});
+        EXPECT_EQ(place(3), "[0,0,1920,1080]");
+
+        // A size that no output can have leaves the one before, however quickly it comes.
+        EXPECT_TRUE(change("resolution", "{'output_id':4,'resolution_id':16,'refresh_rate':5994}"));
+        EXPECT_TRUE(change("resolution", "{'output_id':4,'resolution_id':56,'refresh_rate':5994}"));
+        EXPECT_EQ(place(4), "[0,0,1920,1080]");
+
+        sleep_ms(1000);
+        EXPECT_EQ(host("jq -jc '.windows.\"1\" | [.x,.y,.width,.height]'", talk({"layout", "2"})),
+                  "[0,0,1280,720]");
+    });
+}
+
+TEST_F(JsonRpcTest, OnlyOutputsOfTheCardHaveWindows) {
+    card.product = 2;
+    start([] {
+        const std::string window = "{'output_id':3,'window_id':1,'window':{'type':'rect'}}";
+        for (const char* method : {"create.output.layout.window", "delete.output.layout.window"})
+            EXPECT_EQ(talk({"rpc", method, json(window)}), "refused: Invalid output");
+    });
+}
+
 TEST_F(JsonRpcTest, NoTextThatWasCutLeavesTheCard) {
     start([&] {
         std::string escapes;  // a byte each on the card, and six in a text
