@@ -9,12 +9,16 @@
 #include "layout/layout_mgr.h"
 #include "layout/objects/label_obj.h"
 #include "lib/dp/tav_dp.h"
+#include "lib/j2k/encoder/j2k_encoder.h"
 #include "lib/output/display_output.h"
 #include "lib/output/ip/tav_udpip_encap.h"
 #include "libvisin/audio/audio_input.h"
+#include "libvisin/nielsen/nielsen_decoder.h"
 #include "libvisin/video_input.h"
+#include "mpeg2/mpeg2_ts_mgr.h"
 #include "snmp/handlers.h"
 #include "sw/sdi/input_table.h"
+#include "sw/sources/input_scaler.h"
 #include "tests/support/controlled_card.h"
 #include "tools/agent.h"
 
@@ -134,6 +138,80 @@ TEST_F(ControlledCard, SetsReachAnInputsSettingsInTheirOwnCoding) {
         for (const char* text : {"10.1.2.3", "300.1.1.1"}) talk({"set", "inputIPAddress", "20", "1", text});
         snmp_facade::getInputIPAddress(20, 1, address, sizeof address);
         EXPECT_STREQ(address, "10.1.2.3\n");
+    });
+}
+
+// Each setter with an index and a value that no other place or row has.
+TEST_F(ControlledCard, SetsReachOutputsEncodersAndDecodersInTheirPlaces) {
+    start([] {
+        for (const u32 port : {0, 5}) TAVUDPIPEncap::get(port)->init(0, port, port);
+        MPEG2TSMgr& streams = MPEG2TSMgr::getInstance();
+        streams.init();
+        const auto reg = [](u32 index) { return s32(board::fpga_registers(0).written(index)); };
+        const auto header = [](u32 port, u32 channel, u32 at, u32 bytes) {
+            TAVUDPIPEncap::get(port)->commitHeader(channel);
+            s32 value = 0;
+            for (const u8 byte : board::encapsulator_header(0, port, channel).substr(at, bytes))
+                value = value << 8 | byte;
+            return value;
+        };
+        enum : u32 { TTL = 22, DESTINATION = 30, UDP_PORT = 36, UDP_LENGTH = 38 };  // in a header
+        enum : u32 { UNCOMPRESSED_PACKETS = 96, COMPRESSED_PACKETS = 97, ROUTES = 100 };
+        const auto nielsen = [] { return nielsen_decoder().getSettingsRecord(21); };
+        const struct {
+            Words words;
+            std::function<s32()> read;
+            s32 expected;
+        } rows[] = {
+            {{"outputRotation", "1", "2"}, [] { return display_output_rotation(1); }, 270},
+            {{"outputAudioSelect", "2", "5"}, [&] { return reg(ROUTES + 1) & 0x7E; }, 4 << 2 | 2},
+            {{"outTsPacketsPerFrame", "1", "3"}, [&] { return reg(UNCOMPRESSED_PACKETS) >> 3 & 7; }, 2},
+            {{"destinationUDPPortNumber", "2", "1", "5004"}, [&] { return header(5, 0, UDP_PORT, 2); }, 5004},
+            {{"destinationTTL", "2", "1", "9"}, [&] { return header(5, 0, TTL, 1); }, 9},
+            {{"outputAudioEnable", "2", "1"}, [&] { return reg(ROUTES + 1) & 1; }, 1},
+            {{"outputAudioEnable", "2", "0"}, [&] { return reg(ROUTES + 1) & 1; }, 0},
+            {{"sdi4kFormat", "1", "2"}, [] { return display_output_4k_format(1); }, 2},
+            {{"hdmiOutputAudioChannel", "5", "2", "9"},
+             [&] { return reg(hw_out_reg(2, 0x200 | 39).index); },
+             9 << 16 | 5},
+            {{"outputIPAddress", "1", "0", "10.1.2.3"},
+             [&] { return header(0, 3, DESTINATION, 4); },
+             0x0A010203},
+            {{"outputUDPPortNumber", "1", "0", "5006"}, [&] { return header(0, 3, UDP_PORT, 2); }, 5006},
+            {{"outputTTL", "1", "0", "11"}, [&] { return header(0, 3, TTL, 1); }, 11},
+            {{"encTsPacketsPerFrame", "1", "7"}, [&] { return reg(COMPRESSED_PACKETS) >> 3 & 7; }, 6},
+            {{"encTsPacketsPerFrame", "1", "6"}, [&] { return header(0, 3, UDP_LENGTH, 2); }, 8 + 6 * 188},
+            {{"encPmtPID", "1", "201"}, [&] { return streams.getOutputPMTPID(1); }, 201},
+            {{"encVideoPID", "1", "202"}, [&] { return streams.getOutputVideoPID(1); }, 202},
+            {{"encVancPID", "1", "203"}, [&] { return streams.getOutputVANCPID(1); }, 203},
+            {{"encPcrPID", "1", "204"}, [&] { return streams.getOutputPCRPID(1); }, 204},
+            {{"latencyMode", "1", "2"}, [] { return j2k_encoder_get_latency_mode(1); }, 2},
+            {{"encAudioInputSelect", "1", "7"}, [&] { return streams.getOutputAudioSourceSelect(1); }, 7},
+            {{"nielsenIpAddress", "20", "10.1.2.4"}, [&] { return nielsen().sourceAddress; }, 0x0A010204},
+            {{"nielsenAudioChannel", "20", "13"}, [&] { return nielsen().audioChannel; }, 13},
+            {{"nielsenCodeType", "20", "2"}, [&] { return nielsen().codeType; }, 2},
+            {{"blurVideo", "20", "1"}, [] { return input_blur_get(20); }, 1},
+        };
+        for (const auto& row : rows) {
+            Words words = row.words;
+            words.insert(words.begin(), "set");
+            EXPECT_EQ(talk(words), "") << words[1];
+            EXPECT_EQ(row.read(), row.expected) << words[1];
+        }
+    });
+}
+
+TEST_F(ControlledCard, TheTextsOfAnInputAreThoseOfItsSignal) {
+    start([] {
+        board::input_signal_set("21 on 720p50 timecode=on afd=10");
+        sleep_s(3);
+        visin::VideoInput& video = *visin_input_table()->get(20);
+        const u8 tv_14_violent[3] = {1, 5, 2};
+        std::ranges::copy(tv_14_violent, video.ancillary()->xds.contentAdvisory);
+        talk({"set", "aspectRatioControl", "20", "1"});
+        EXPECT_EQ(talk({"get", "aspectDecode", "20"}), "Auto Format 16:9\n");
+        EXPECT_EQ(talk({"get", "programRating", "20"}), "TV-14:V\n");
+        EXPECT_EQ(talk({"get", "vitcData", "20"}).substr(0, 6), "10:00:");
     });
 }
 

@@ -78,9 +78,10 @@ TEST_F(Assignment, TheHeaviestGoFirstAndScalersTakeTurns) {
         wall.close(*std::next(wall.all().begin(), 2));
         wall.frames(SETTLE);
         EXPECT_NE(uc_scaler_get_lsid_scaler_mask(6), 0u);
+        clear_console();
         wall.open({.input = 2, .width = 1920, .height = 1080});
         wall.frames(SETTLE);
-        EXPECT_EQ(lines(), report + report) << "it had been placed again";
+        EXPECT_EQ(lines(), report) << "it had been placed again";
     });
 }
 

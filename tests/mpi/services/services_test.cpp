@@ -5,7 +5,9 @@
 #include "bsp/board_support.h"
 #include "bsp/time/rtc.h"
 #include "layout/resources/font_manager.h"
+#include "lib/util/bmp_header.h"
 #include "libmv/protocols/gpo_mgr.h"
+#include "libmv/protocols/time/global_timers.h"
 #include "libmv/protocols/time/sntp_time.h"
 #include "mpi/mpi.h"
 #include "sw/app/init_main.h"
@@ -68,6 +70,22 @@ TEST_F(ControlledCard, AVgpiFiresItsTriggerAndAVgpoIsReadBack) {
         EXPECT_GT(count_pixels(wall(), GREEN), 1000u);
         GPOMgr::setVgpoBit(9, true);
         EXPECT_EQ(packet(peer(), 3, 0).data, big_endian(1 << 9, 4));
+    });
+}
+
+// The other three types have their answers above and below.
+TEST_F(ControlledCard, TimersAndAudienceCodesHavePacketsOfTheirOwn) {
+    constexpr u8 NIELSEN_PACKET = 4;
+    start([] {
+        const std::string words = big_endian(7, 4) + big_endian(13, 4) + big_endian(5, 4) + big_endian(9, 4);
+        packet(peer(), TIMER_PACKET, 0,
+               std::string(GLOBAL_TIMER_BYTES, 0) + words + std::string(GLOBAL_TIMERS_BYTES, 0));
+        s32 hours, minutes, seconds;
+        global_timer_get(1, &hours, &minutes, &seconds);
+        EXPECT_EQ(std::tuple(hours, minutes, seconds), std::tuple(13, 5, 9));
+
+        packet(peer(), NIELSEN_PACKET, 0, big_endian(0x0A010203, 4) + big_endian(30, 2) + std::string(30, 'x'));
+        EXPECT_TRUE(printed("Unknown nielsen packet received, len 30"));
     });
 }
 
@@ -143,6 +161,45 @@ TEST_F(ControlledCard, LoadedFontsAndPicturesChangeTheWall) {
         EXPECT_EQ(loaded, host("sha256sum <" + font).substr(0, 64) + "\n");
         EXPECT_FALSE(wall() == before);
         EXPECT_EQ(host("jq -r .params.checksum", talk({"updates"})), loaded);
+    });
+}
+
+TEST_F(ControlledCard, PicturesThatTheCardCannotShowAreNotLoaded) {
+    const auto file = [&](u32 width, u32 height, bmp_order order, u32 bits = 24) {
+        std::string bytes(bmp_file_bytes(width, height), 0);
+        u8* const header = reinterpret_cast<u8*>(bytes.data());
+        bmp_write_header(header, width, height, order);
+        store_le16(header + 28, u16(bits));
+        return bytes;
+    };
+    const struct {
+        std::string bytes;
+        const char* why;
+    } cases[] = {
+        {file(8, 8, BMP_TOP_DOWN), "its lines run from top to bottom"},
+        {file(8, 8, BMP_BOTTOM_UP, 16), "it is no BMP with 24 or 32 bits a pixel"},
+        {file(8, 8, BMP_BOTTOM_UP, 32), "it ends too early"},
+        {file(641, 480, BMP_BOTTOM_UP), "it has too many pixels"},
+        {"BM", "it ends too early"},
+    };
+    start([&] {
+        for (const auto& c : cases) {
+            EXPECT_EQ(talk({"load", "image_3", file_with(c.bytes)}),
+                      "refused: The card can't show " + path("file") + ": " + c.why + ".");
+            // The card's own reader is of the same opinion.
+            slot_load(peer(), "image_3", c.bytes);
+            EXPECT_TRUE(printed("Image Manifest: failed to load image 'cf:image_3.bmp'")) << c.why;
+            clear_console();
+        }
+        talk({"load", "background_3", file_with(file(641, 480, BMP_BOTTOM_UP))});
+        EXPECT_NE(talk({"rpc", "get.backgrounds"}).find(json("{'slot':3,'checksum':'")), std::string::npos);
+    });
+}
+
+TEST_F(ControlledCard, ABrokenLayoutIsRefusedWithAHint) {
+    start([&] {
+        EXPECT_EQ(talk({"layout", "1", file_with("{")}),
+                  "refused: Parse error; this shows the place: jq . " + path("file"));
     });
 }
 

@@ -71,6 +71,8 @@ TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
     EXPECT_EQ(says("name 3 'HHHHHHHHHHHHHHHH'"), "");
     until("its name has changed", [&] { return lettering() > before + 500; });
 
+    const std::string misspelt = file_with(R"({"windos": {}})");
+    EXPECT_EQ(says("layout 2 " + misspelt + " 2>&1"), misspelt + " has no windows.\r\n");
     EXPECT_EQ(says("source 1 99 3"), "Window not found\n");
     EXPECT_EQ(exit_code, 1);
 
@@ -80,11 +82,16 @@ TEST_F(Programs, ANewCardShowsAWallThatTalkChanges) {
 }
 
 TEST_F(Programs, TheStartFilePassesOverWhatTheCardLacks) {
-    file_with("layout 4 4x4\nname 36 Last\n\n  # a comment\nlayout 1 none\nname 2 \"Two words\" # another\n",
-              "start");
+    file_with(json("{'windows': {'77': {'type': 'rect'}}}"), "mine.json");
+    file_with(
+        "layout 4 4x4\nname 36 Last\n\n  # a comment\nlayout 1 none\nname 2 \"Two words\" # another\n"
+        "rpc set.input.name '{\"input_id\": 3, \"name\": \"Quoted\"}'\nlayout 1 mine.json\n",
+        "start");
     switch_on("--product 10");
     EXPECT_EQ(host("cat " + path("errors")), path("start") + ": layout 1 none: Can't read none.\r\n");
     EXPECT_EQ(says("rpc get.input.name '{\"input_id\":2}' | jq -j .result.name"), "Two words");
+    EXPECT_EQ(says("rpc get.input.name '{\"input_id\":3}' | jq -j .result.name"), "Quoted");
+    EXPECT_EQ(says("layout 1 | jq -c '.windows | keys'"), "[\"77\"]\n");
 }
 
 class NoWall : public Programs, public testing::WithParamInterface<const char*> {};
