@@ -188,7 +188,7 @@ link_status_t TAVDP::tend_link(link_status_t (AlteraDPTx::*step)()) {
 }
 
 link_status_t TAVDP::train_link() {
-    for (u64 now; (now = uptime_ms()) < _boots_until_ms;) sleep_ms(_boots_until_ms - now);
+    wait_until_booted();
     return tend_link(&AlteraDPTx::retrain);
 }
 
@@ -199,6 +199,7 @@ u32 TAVDP::hot_plug_thread(void*) {
 }
 
 void TAVDP::show_link_info() {
+    wait_until_booted();
     const mutex_guard guard(&_link_mutex);
     dump_registers();
     dump_receiver_capabilities();
@@ -210,6 +211,10 @@ void TAVDP::converter_restarts() {
     constexpr u32 BOOT_MS = 700;
     _boots_until_ms = uptime_ms() + BOOT_MS;
     _restarted = true;
+}
+
+void TAVDP::wait_until_booted() const {
+    for (u64 now; (now = uptime_ms()) < _boots_until_ms;) sleep_ms(_boots_until_ms - now);
 }
 
 // Nobody speaks to a converter that boots. Then it is identified anew, before its next training.
@@ -244,6 +249,8 @@ void TAVDP::reset_converter() {
 }
 
 void TAVDP::show_device_info() {
+    wait_until_booted();
+    const mutex_guard guard(&_link_mutex);
     _converter.detect_device();
     _converter.print_device_info();
 }

@@ -56,7 +56,8 @@ class TAVDP final : public AlteraDPTx {
     // With the file for its type. The card can't be reset meanwhile, nor for 5 s after.
     MegaChipConverter::upgrade_result upgrade_converter(u32 type);
     void reset_converter();
-    link_status_t train_link();  // waits for the converter if it boots
+    // These three wait for a converter that boots.
+    link_status_t train_link();
     void show_link_info();
     void show_device_info();
     void disable_video(bool disabled);
@@ -92,6 +93,7 @@ class TAVDP final : public AlteraDPTx {
     link_status_t tend_link(link_status_t (AlteraDPTx::*step)());
     void set_upgrading(bool upgrading);
     void converter_restarts();
+    void wait_until_booted() const;
     bool converter_runs();
     void set_colorimetry();
 

@@ -309,7 +309,7 @@ link_status_t AlteraDPTx::poll() {
         change_standard();
         return LINK_QUIET;
     }
-    if (_next_try_ms) return try_again();
+    if (_next_try_ms) return status & PLUGGED ? try_again() : LINK_QUIET;
     if (!trained || check_link_status(false)) return LINK_QUIET;
     return ended(link_train());
 }

@@ -138,6 +138,7 @@ TEST_F(DpTest, IdentifiesConverters) {
         const u32 types[] = {Converter::TYPE_2800IR, Converter::TYPE_PUMA, Converter::TYPE_UNKNOWN,
                              Converter::TYPE_MC290};
         for (u32 output = 0; output < 4; ++output) EXPECT_EQ(dp(output).converter().type(), types[output]);
+        dp(2).reset_converter();  // it boots for a while
         dp(2).show_device_info();
         EXPECT_EQ(lines(),
                   "WARNING: Could not determine MegaChip Protocol Converter device type!!!\n"

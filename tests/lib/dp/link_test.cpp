@@ -91,6 +91,22 @@ TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
     });
 }
 
+TEST_F(Link, IsLeftAloneWithoutADisplay) {
+    run_linked([] {
+        dp_sink(1).plug(false);
+        sleep_ms(150);
+        EXPECT_EQ(dp(1).train_link(), LINK_FAILED);
+        sleep_ms(1000);
+        constexpr u32 AUX_LENGTH = 0x30 << 16 | 0x104, UNTOUCHED = 0x77;
+        board::fpga_modules(1).store(AUX_LENGTH, UNTOUCHED);
+        sleep_s(10);
+        EXPECT_EQ(board::fpga_modules(1).written(AUX_LENGTH), UNTOUCHED);
+        dp_sink(1).plug(true);
+        sleep_ms(150);
+        EXPECT_TRUE(dp_sink(1).gets_video());
+    });
+}
+
 TEST_F(Link, TrainsToTheSinksLimits) {
     static const struct {
         u8 rate, lanes, wanted_levels;
