@@ -51,12 +51,12 @@ void InputCaptions::dropStale() {
     }
     if (_sender.lapsed()) restart();
     if (_contacts.lapsed()) _video.events().timecodeGpi = 0;
-    _lineItself.lapsed();
+    for (Presence& field : _lineItself) field.lapsed();
 }
 
 void InputCaptions::videoLost() {
     restart();
-    _lineItself.forget();
+    for (Presence& field : _lineItself) field.forget();
     _contacts.forget();
     _video.events().timecodeGpi = 0;
     // These are fed at each field. A wait that has begun would run on without any, so it ends here.
@@ -76,11 +76,11 @@ void InputCaptions::begin() {
 
 void InputCaptions::takeLine21(u32 field, u8 first, u8 second) {
     constexpr u8 WITHOUT_PARITY = 0x7F;
-    if ((first | second) & WITHOUT_PARITY) _lineItself.seen();
+    if ((first | second) & WITHOUT_PARITY) _lineItself[field].seen();
     _line21.addPair(field, first, second);
 }
 
-// A signal that has captions in line 21 itself may repeat them here: then that copy is left out.
+// A signal that has data in a field's line 21 itself may repeat them here: then that copy is left out.
 void InputCaptions::takeCaptionData(ByteSpan triples) {
     constexpr u8 VALID = 4, TYPE = 3, FIELD_2 = 1, PACKET_START = 3;
     noteSender(DIGITAL);
@@ -89,7 +89,7 @@ void InputCaptions::takeCaptionData(ByteSpan triples) {
         if (!(triples[0] & VALID)) continue;
         if (type > FIELD_2)
             _digital.addPair(type == PACKET_START, triples[1], triples[2]);
-        else if (!_lineItself.present())
+        else if (!_lineItself[type].present())
             _line21.addPair(type, triples[1], triples[2]);
     }
 }

@@ -150,6 +150,9 @@ TEST_F(Captions, AreWrittenOnceWhereverTheyCome) {
         say_nothing(500);  // an idle line has no captions
         send_copy(start + line21_text("ab"));
         say_nothing(500);
+        const Bytes name = xds_packet(1, 3, bytes_of("A Show"));
+        input_queue_line21(INPUT, 1, with_parity(name));  // the other field is apart
+        wait_until_sent();
         send_copy(line21_text("cd"));
         EXPECT_EQ(captions(), "0,0 abcd|");
 
