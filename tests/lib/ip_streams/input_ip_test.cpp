@@ -4,7 +4,9 @@
 
 #include "board/fpga/fpga.h"
 #include "tests/support/hardware_test.h"
+#include "tests/support/hold_up.h"
 #include "tests/support/started_card.h"
+#include "tests/support/threads.h"
 #include "zyk/clock.h"
 
 namespace mv {
@@ -54,6 +56,22 @@ TEST_F(HardwareTest, TheLowestEnabledFlowOfAGroupOwnsItsAddress) {
             ASSERT_EQ(input_ip_vid_find_owner(stream, 0), owner == stream ? -1 : int(owner));
             ASSERT_EQ(input_ip_mgr_get_xge_strm_rx_rate(stream, 0), stream < 6 ? 100 + int(owner) : 0);
         }
+    });
+}
+
+// The less urgent thread loses the processor at any branch of its search.
+TEST_F(HardwareTest, AFlowThatIsDisabledWhileItsOwnerIsSoughtOwnsItself) {
+    run_ready([] {
+        static constexpr u32 BRANCHES = 60;
+        static u32 round = 0;
+        start_thread("reader", 27, [] {
+            for (; round < BRANCHES; ++round) {
+                input_ip_stream_set_enable(1, true);
+                hold_up("reader", 3, [branches = round]() mutable { return branches-- == 0; });
+                input_ip_mgr_get_xge_strm_rx_rate(1, 0);
+            }
+        });
+        for (; round < BRANCHES; sleep_ms(1)) input_ip_stream_set_enable(1, false);
     });
 }
 
