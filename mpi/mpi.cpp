@@ -44,14 +44,23 @@ int init_mpi(u32 start, u32 offset, u32 size, u32 core) {
 
 constexpr u32 HELD = 0xFFFFFFFF;
 
+void (*mpi_lock_witness)(u32 lock, bool taken);
+
+static void tell(u32 lock, bool taken) {
+    if (mpi_lock_witness) mpi_lock_witness(lock, taken);
+}
+
 static u32* lock_word(u32 lock, const char* function = __builtin_FUNCTION()) {
     require(lock < s_system_regions, "lock<s_system_regions", function);
     return to_pointer<u32>(system_start + 4 * lock);
 }
 
-static bool try_take(u32* word) {
+static bool try_take(u32* word, u32 lock) {
     u32 free = 0;
-    return __atomic_compare_exchange_n(word, &free, HELD, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
+    if (!__atomic_compare_exchange_n(word, &free, HELD, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED))
+        return false;
+    tell(lock, true);
+    return true;
 }
 
 // The holder may be a less urgent thread of this core, which runs only while this one sleeps.
@@ -59,7 +68,7 @@ void system_lock(u32 lock) {
     constexpr u32 SPINS = 100;
     u32* word = lock_word(lock);
     const bool can_sleep = kthread_self() && (msr_read() & MSR_EE);
-    for (u32 spins = 0; !try_take(word); ++spins) {
+    for (u32 spins = 0; !try_take(word, lock); ++spins) {
         if (can_sleep && spins >= SPINS)
             sleep_ms(1);
         else
@@ -67,7 +76,11 @@ void system_lock(u32 lock) {
     }
 }
 
-void system_unlock(u32 lock) { __atomic_store_n(lock_word(lock), 0, __ATOMIC_RELEASE); }
+void system_unlock(u32 lock) {
+    u32* const word = lock_word(lock);
+    tell(lock, false);
+    __atomic_store_n(word, 0, __ATOMIC_RELEASE);
+}
 
 // ---- Handles. The keeper knows which lock words have one on this core.
 
@@ -94,7 +107,7 @@ void Mpi_lock(Mpi_mutex* mutex) {
     system_lock(mutex->m_lock);
 }
 
-bool Mpi_try_lock(Mpi_mutex* mutex) { return try_take(lock_word(mutex->m_lock)); }
+bool Mpi_try_lock(Mpi_mutex* mutex) { return try_take(lock_word(mutex->m_lock), mutex->m_lock); }
 
 void Mpi_unlock(Mpi_mutex* mutex) {
     require(mutex, "mutex");

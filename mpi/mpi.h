@@ -46,6 +46,8 @@ bool Mpi_try_lock(Mpi_mutex* mutex);
 void Mpi_unlock(Mpi_mutex* mutex);
 void system_lock(u32 lock);
 void system_unlock(u32 lock);
+// Told of a lock word right after this program has taken it, and right before it gives it back.
+extern void (*mpi_lock_witness)(u32 lock, bool taken);
 
 class mpi_guard {
   public:

@@ -1,6 +1,7 @@
 #include "tools/peer.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 
@@ -37,6 +38,11 @@ constexpr uint32_t FIRMWARE = 1 << 0, OWN = 1 << 1;     // the cores' bits
 constexpr unsigned TO_FIRMWARE = 0, FROM_FIRMWARE = 1;  // message registers
 constexpr unsigned PATIENCE_MS = 5000;
 
+// What a client notes beside the window, for the next: NOBODY is here, or one without or amid an exchange.
+// The upper bits tell the channel.
+enum Note : uint32_t { NOBODY, HERE, ASKED, ANSWERED };
+static uint32_t note(Note stage, unsigned channel) { return channel << 8 | stage; }
+
 Peer::Peer(board::CoreLink& link, std::function<void()> pause) : _link(link), _pause(std::move(pause)) {
     if (!wait_for(PATIENCE_MS, [this] { return read(CONTROL_AREA + INITED) == 1; }))
         throw LinkError("The firmware has not set the shared memory up.");
@@ -48,6 +54,7 @@ bool Peer::wait_for(unsigned patience_ms, Condition condition) {
         const uint32_t seen = _link.changes();
         if (condition()) return true;
         if (quiet_ms >= patience_ms) return false;
+        _link.free_left_locks();  // the client before may still have been ending when this one came
         _pause ? _pause() : _link.wait_for_change(seen, 1000);
         quiet_ms += _link.changes() == seen;
     }
@@ -68,21 +75,39 @@ void Peer::write(uint32_t address, uint32_t value) {
     __atomic_store_n(reinterpret_cast<uint32_t*>(at(address, 4)), __builtin_bswap32(value), __ATOMIC_RELEASE);
 }
 
+// A signal that ends this process waits until it has given the word back.
 class Peer::Lock {
   public:
     Lock(Peer& peer, unsigned number)
-        : _word(reinterpret_cast<uint32_t*>(peer.at(LOCK_WORDS + 4 * number, 4))) {
-        const auto take = [this] {
-            uint32_t free = 0;
-            return __atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
-        };
-        if (!peer.wait_for(PATIENCE_MS, take))
+        : _link(peer._link),
+          _number(number),
+          _word(reinterpret_cast<uint32_t*>(peer.at(LOCK_WORDS + 4 * number, 4))) {
+        if (!peer.wait_for(PATIENCE_MS, [this] { return take(); }))
             throw LinkError("The firmware holds lock word " + std::to_string(number) + ".");
     }
-    ~Lock() { __atomic_store_n(_word, 0, __ATOMIC_RELEASE); }
+    ~Lock() {
+        _link.note_given_back(_number);
+        __atomic_store_n(_word, 0, __ATOMIC_RELEASE);
+        sigprocmask(SIG_SETMASK, &_signals, nullptr);
+    }
+    Lock(const Lock&) = delete;
 
   private:
-    uint32_t* _word;
+    bool take() {
+        sigset_t all;
+        sigfillset(&all);
+        sigprocmask(SIG_BLOCK, &all, &_signals);
+        uint32_t free = 0;
+        const bool taken =
+            __atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
+        taken ? _link.note_taken(_number) : void(sigprocmask(SIG_SETMASK, &_signals, nullptr));
+        return taken;
+    }
+
+    board::CoreLink& _link;
+    const unsigned _number;
+    uint32_t* const _word;
+    sigset_t _signals;
 };
 
 // ---- Regions
@@ -136,7 +161,11 @@ const Peer::Region& Peer::open(const std::string& name) {
 static std::string region_to_firmware(unsigned channel) {
     return channel ? "_mpi_channel_" + std::to_string(channel) + "_down" : "mpi_default_channel_up";
 }
+static std::string region_from_firmware(unsigned channel) {
+    return channel ? "_mpi_channel_" + std::to_string(channel) + "_up" : "mpi_default_channel_down";
+}
 const Peer::Region& Peer::open_to_firmware(unsigned channel) { return open(region_to_firmware(channel)); }
+const Peer::Region& Peer::open_from_firmware(unsigned channel) { return open(region_from_firmware(channel)); }
 
 bool Peer::has_channel(unsigned channel) {
     return std::ranges::any_of(regions(),
@@ -155,7 +184,7 @@ void Peer::wait_until_read(unsigned channel) {
     if (!wait_for(PATIENCE_MS, is_read)) throw LinkError("The firmware does not read its messages.");
 }
 
-void Peer::send(unsigned channel, std::string_view message) {
+void Peer::write_message(unsigned channel, std::string_view message, bool asks) {
     const Region& to = open_to_firmware(channel);
     if (message.size() > to.length) throw std::runtime_error("The message is too long for its channel.");
     wait_until_read(channel);
@@ -165,8 +194,14 @@ void Peer::send(unsigned channel, std::string_view message) {
         std::memcpy(at(to.memory, length), message.data(), length);
         write(to.entry + VALID_LENGTH, length);
         write(to.entry + OFFSET, 0);
+        if (asks) _link.exchange() = note(ASKED, channel);
         write(to.entry + WRITTEN_BY, read(to.entry + WRITTEN_BY) | OWN);
     }
+    announce(to);
+}
+void Peer::send(unsigned channel, std::string_view message) { write_message(channel, message, false); }
+
+void Peer::announce(const Region& to) {
     // Another channel's message may have been announced while this one waited for its lock.
     wait_for(PATIENCE_MS, [this] { return !(_link.message_status() >> TO_FIRMWARE & 1); });
     _link.message_write(TO_FIRMWARE, to.handle);
@@ -177,14 +212,20 @@ void Peer::take_message() {
     const uint32_t handle = _link.message_read(FROM_FIRMWARE);
     const std::string name = region(read(CONTROL_AREA + REGION_TABLE) + handle * ENTRY_BYTES).name;
     unsigned channel = 0;
-    if (name != "mpi_default_channel_down" && std::sscanf(name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
+    if (name != region_from_firmware(0) && std::sscanf(name.c_str(), "_mpi_channel_%u_up", &channel) != 1)
         throw LinkError("The firmware announces a message in \"" + name + "\".");
+    take_message_of(channel);
+}
 
-    const Region& from = open(name);
+void Peer::take_message_of(unsigned channel) {
+    const Region& from = open_from_firmware(channel);
     const Lock lock(*this, CHANNEL_LOCK + channel);
     const uint32_t length = std::min(read(from.entry + VALID_LENGTH), from.length);
     const auto* bytes = reinterpret_cast<const char*>(at(from.memory + read(from.entry + OFFSET), length));
-    if (length) _received[channel].emplace_back(bytes, length);  // else it was read with the one before it
+    if (length) {  // else it was read with the one before it
+        _received[channel].emplace_back(bytes, length);
+        if (_link.exchange() == note(ASKED, channel)) _link.exchange() = note(ANSWERED, channel);
+    }
     write(from.entry + VALID_LENGTH, 0);
     write(from.entry + OFFSET, 0);
     write(from.entry + WRITTEN_BY, read(from.entry + WRITTEN_BY) & ~FIRMWARE);
@@ -202,10 +243,16 @@ std::optional<std::string> Peer::receive(unsigned channel, unsigned patience_ms)
     return message;
 }
 
-std::string Peer::ask(unsigned channel, std::string_view message) {
-    send(channel, message);
+std::string Peer::exchange(unsigned channel, std::string_view message) {
+    write_message(channel, message, true);
     if (auto answer = receive(channel, PATIENCE_MS)) return *std::move(answer);
     throw LinkError("The firmware does not answer on channel " + std::to_string(channel) + ".");
+}
+
+std::string Peer::ask(unsigned channel, std::string_view message) {
+    std::string answer = exchange(channel, message);
+    _link.exchange() = HERE;
+    return answer;
 }
 
 // ---- Chunks: type, flags, the number of bytes (16 bits), the bytes
@@ -214,14 +261,51 @@ enum : uint8_t { ANOTHER_MESSAGE = 1, MORE_CHUNKS = 2 };
 constexpr size_t HEADER = 4, CHUNK = 65531;
 static const std::string acknowledgement(HEADER, '\0');
 
-void Peer::drop_unread() {
-    for (const unsigned channel : {RPC_CHANNEL, THUMBNAIL_CHANNEL}) {
-        for (auto left = receive(channel, 0); left && left->size() > HEADER && left->at(1);) {
-            send(channel, acknowledgement);
-            left = receive(channel);
-        }
+// ---- Clients that follow each other
+
+void Peer::leave() { _link.exchange() = NOBODY; }
+
+void Peer::take_over() {
+    constexpr unsigned CHANNELS = 9;
+    constexpr char FILES = 1, CLOSE_DIRECTORY = 1, CLOSE_FILE = 4;
+    if (_link.exchange() != NOBODY) {
+        for (unsigned channel = 0; channel < CHANNELS; ++channel)
+            if (has_channel(channel)) end_exchange(channel);
+        _link.exchange() = HERE;
+        if (has_channel(PACKET_CHANNEL))
+            for (const char close : {CLOSE_FILE, CLOSE_DIRECTORY})
+                ask(PACKET_CHANNEL, std::string{FILES, close, 0, 0});
     }
-    _received.clear();
+    _link.exchange() = HERE;
+}
+
+void Peer::end_exchange(unsigned channel) {
+    constexpr unsigned READING_MS = 20;
+    const Region& to = open_to_firmware(channel);
+    const auto is_read = [&] { return !(read(to.entry + WRITTEN_BY) & OWN); };
+    const auto is_announced = [this] { return _link.message_status() >> TO_FIRMWARE & 1; };
+    if (!wait_for(READING_MS, is_read) && !is_announced()) announce(to);
+    if (!channel) return;  // texts have no answer, and a loader may leave them unread
+    wait_until_read(channel);
+
+    const Region& from = open_from_firmware(channel);
+    std::deque<std::string>& answers = _received[channel];
+    const auto is_answered = [&] {
+        take_message();
+        if (read(from.entry + WRITTEN_BY) & FIRMWARE) take_message_of(channel);
+        return !answers.empty();
+    };
+    const uint32_t left = _link.exchange();
+    wait_for(left == note(ASKED, channel) ? PATIENCE_MS : 0, is_answered);
+    const auto goes_on = [](const std::string& answer) { return answer.size() > HEADER && answer[1]; };
+    const bool is_amid = left >> 8 == channel || (!answers.empty() && goes_on(answers.back()));
+    answers.clear();
+    if (!is_amid || (channel != RPC_CHANNEL && channel != THUMBNAIL_CHANNEL)) return;
+
+    // For the firmware any message is an acknowledgement, or the end of a request in chunks. Amid nothing it
+    // is a request that gets a short answer.
+    while (goes_on(exchange(channel, acknowledgement))) {
+    }
 }
 
 std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& request) {
@@ -232,11 +316,11 @@ std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& 
         more = sent < request.data.size();
         const char header[HEADER] = {char(request.type), char(more ? MORE_CHUNKS : 0), char(data.size() >> 8),
                                      char(data.size())};
-        answer = ask(channel, std::string(header, HEADER) + data);
+        answer = exchange(channel, std::string(header, HEADER) + data);
     }
 
     std::vector<Message> messages(1);
-    for (bool first = true;; answer = ask(channel, acknowledgement)) {
+    for (bool first = true;; answer = exchange(channel, acknowledgement)) {
         if (answer.size() < HEADER ||
             answer.size() - HEADER != size_t(uint8_t(answer[2]) << 8 | uint8_t(answer[3])))
             throw LinkError("The firmware's answer is not as long as it says.");
@@ -244,7 +328,7 @@ std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& 
         messages.back().data += answer.substr(HEADER);
         const uint8_t flags = uint8_t(answer[1]);
         first = !(flags & MORE_CHUNKS);
-        if (first && !(flags & ANOTHER_MESSAGE)) return messages;
+        if (first && !(flags & ANOTHER_MESSAGE)) return _link.exchange() = HERE, messages;
         if (first) messages.emplace_back();
     }
 }

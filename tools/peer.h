@@ -40,7 +40,10 @@ class Peer {
     std::string ask(unsigned channel, std::string_view message);  // and returns the answer
 
     bool has_channel(unsigned channel);
-    void drop_unread();  // what somebody before has left, and the rest of an answer in chunks
+    // Ends what a client before has left, wherever it was stopped: a message that is written and not
+    // announced, an answer that is still to come or to be acknowledged, an open file or directory.
+    void take_over();
+    void leave();  // nothing is left for the next
     void rest(unsigned ms);
 
     // Messages of any length travel in chunks, each acknowledged. The answer may bring notifications along;
@@ -72,7 +75,13 @@ class Peer {
     std::vector<Region> listed();  // the caller holds the table's lock
     const Region& open(const std::string& name);
     const Region& open_to_firmware(unsigned channel);
+    const Region& open_from_firmware(unsigned channel);
+    void write_message(unsigned channel, std::string_view message, bool asks);
+    void announce(const Region& to);
     void take_message();
+    void take_message_of(unsigned channel);
+    std::string exchange(unsigned channel, std::string_view message);
+    void end_exchange(unsigned channel);
 
     board::CoreLink& _link;
     std::function<void()> _pause;

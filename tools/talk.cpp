@@ -348,6 +348,17 @@ std::string talk(Peer& peer, const Words& words) {
     return command->run(peer, words);
 }
 
+std::string talk_to(const std::string& folder, const Words& command) {
+    if (!board::CoreLink::is_up(folder)) refuse("No card is running there; ./run starts one.");
+    const Turn turn(folder);
+    board::CoreLink link(folder, board::CoreLink::JOIN);
+    Peer peer(link);
+    peer.take_over();
+    const std::string answer = talk(peer, command);
+    peer.leave();
+    return answer;
+}
+
 std::string talk_help() {
     std::string help =
         "Talks to the card that ./run has started, as the processor's other core does.\n"

@@ -10,7 +10,8 @@ using Words = std::vector<std::string>;
 
 std::string talk(Peer& peer, const Words& command);  // what it prints; throws what goes wrong
 void talk_reads_from(const std::string& folder);     // where files are looked for first, before they are here
-bool talk_knows(const Words& command);               // with that many arguments
+std::string talk_to(const std::string& folder, const Words& command);  // the same to the card that runs there
+bool talk_knows(const Words& command);                                 // with that many arguments
 std::string talk_help();
 
 // All answers come through one message register, so those who talk to a card take turns. This waits for one.

@@ -14,25 +14,36 @@ namespace board {
 
 struct alignas(4096) CoreLink::Registers {  // in front of the window, in the same file
     std::atomic<uint64_t> message[4];       // with FULL until it is read
-    std::atomic<uint32_t> enabled, changes, joined;
+    std::atomic<uint32_t> enabled, changes, joined, exchange;
+    std::atomic<uint64_t> held[64];  // lock words, each with the process that holds it in the upper half
 };
 constexpr uint64_t FULL = uint64_t(1) << 32;
 
 static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
 
-// The card's process holds a lock on the file for as long as it has the window: that tells a running card
-// from what one has left behind.
-static void hold(int file) {
+// Each process that has the window holds a lock on a byte of the file, for as long as it lives: a card on the
+// first, and everybody on the one of his number. That tells who is there from what somebody has left behind.
+constexpr off_t CARD = 0;
+
+static flock lock_on(off_t byte, short type) {
     flock lock{};
-    lock.l_type = F_RDLCK;
+    lock.l_type = type;
+    lock.l_start = byte;
+    lock.l_len = 1;
+    return lock;
+}
+static void hold(int file, off_t byte) {
+    flock lock = lock_on(byte, F_RDLCK);
     fcntl(file, F_OFD_SETLK, &lock);
+}
+static bool is_held(int file, off_t byte) {  // by others
+    flock lock = lock_on(byte, F_WRLCK);
+    return fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
 bool CoreLink::is_up(const std::string& folder) {
     const int file = open(file_of(folder).c_str(), O_RDWR);
-    flock lock{};
-    lock.l_type = F_WRLCK;
-    const bool held = fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+    const bool held = is_held(file, CARD);
     close(file);
     return held;
 }
@@ -41,10 +52,10 @@ bool CoreLink::is_up(const std::string& folder) {
 static int open_file(const std::string& folder, CoreLink::Start start, size_t bytes) {
     const std::string name = file_of(folder), made = name + ".new";
     const bool fresh = start == CoreLink::FRESH;
-    const int file =
-        fresh ? open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0666) : open(name.c_str(), O_RDWR);
+    const int file = fresh ? open(made.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)
+                           : open(name.c_str(), O_RDWR | O_CLOEXEC);
     if (file < 0) fail(name);
-    if (start != CoreLink::JOIN) hold(file);
+    if (start != CoreLink::JOIN) hold(file, CARD);
     if (fresh && (ftruncate(file, off_t(bytes)) != 0 || rename(made.c_str(), name.c_str()) != 0)) fail(name);
     return file;
 }
@@ -60,18 +71,47 @@ uint8_t* lonely_memory(size_t bytes, int file) {
     return static_cast<uint8_t*>(place);
 }
 
-CoreLink::CoreLink(const std::string& folder, Start start) {
-    constexpr size_t size = sizeof(Registers) + BYTES;
-    const int file = folder.empty() ? -1 : open_file(folder, start, size);
-    void* place = lonely_memory(size, file);
-    if (file >= 0) close(file);
+CoreLink::CoreLink(const std::string& folder, Start start)
+    : _file(folder.empty() ? -1 : open_file(folder, start, sizeof(Registers) + BYTES)) {
+    void* place = lonely_memory(sizeof(Registers) + BYTES, _file);
     _registers = static_cast<Registers*>(place);
     _memory = reinterpret_cast<uint8_t*>(_registers + 1);
+    free_left_locks();  // before the number of this process is taken: one that has ended may have had it
+    hold(_file, getpid());
     if (start == JOIN) {
         _registers->joined = 1;
         changed();
     }
 }
+
+// ---- What core 1's programs leave behind
+
+static uint64_t held_by_us(uint32_t lock) { return uint64_t(getpid()) << 32 | lock; }
+
+static void replace_one(std::atomic<uint64_t>* notes, size_t count, uint64_t before, uint64_t after) {
+    for (size_t i = 0; i < count; ++i)
+        if (uint64_t found = before; notes[i].compare_exchange_strong(found, after)) return;
+}
+void CoreLink::note_taken(uint32_t lock) {
+    replace_one(_registers->held, std::size(_registers->held), 0, held_by_us(lock));
+}
+void CoreLink::note_given_back(uint32_t lock) {
+    replace_one(_registers->held, std::size(_registers->held), held_by_us(lock), 0);
+}
+
+void CoreLink::free_left_locks() {
+    if (_file < 0) return;
+    for (std::atomic<uint64_t>& note : _registers->held) {
+        uint64_t left = note;
+        if (!left || is_held(_file, off_t(left >> 32)) || !note.compare_exchange_strong(left, 0)) continue;
+        __atomic_store_n(reinterpret_cast<uint32_t*>(_memory) + uint32_t(left), 0, __ATOMIC_RELEASE);
+        changed();
+    }
+}
+
+std::atomic<uint32_t>& CoreLink::exchange() const { return _registers->exchange; }
+
+// ----
 
 bool CoreLink::joined() const { return _registers->joined; }
 

@@ -2,6 +2,7 @@
 // core may be a process of its own, which maps the same file of the card's folder. Programs that play a core
 // without being a card use a CoreLink alone.
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -33,6 +34,14 @@ class CoreLink {
     uint32_t message_enabled() const;
     void message_enable(uint32_t slots);
 
+    // A program that plays core 1 may end at any moment. So it notes beside the window which lock words it
+    // holds, right after it has taken one and right before it gives it back, and the exchange that it is in.
+    // Each start of a link gives back the words of processes that have ended.
+    void note_taken(uint32_t lock);
+    void note_given_back(uint32_t lock);
+    void free_left_locks();  // the caller holds none
+    std::atomic<uint32_t>& exchange() const;
+
     // Any of these calls, by any process, is a change. Waits until there was one since `seen` was read.
     uint32_t changes() const;
     void wait_for_change(uint32_t seen, uint32_t microseconds) const;
@@ -43,6 +52,7 @@ class CoreLink {
     struct Registers;
     void changed();
 
+    int _file;  // -1 without a folder
     uint8_t* _memory;
     Registers* _registers;
 };

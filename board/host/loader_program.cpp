@@ -13,6 +13,7 @@
 #include "board/host/program.h"
 #include "board/host/terminal.h"
 #include "dualcores/mpc8641d/tilo/main.h"
+#include "mpi/mpi.h"
 
 using namespace board;
 
@@ -57,6 +58,11 @@ static void on_strobe() {  // where a loader holds no lock
     if (options.released && clock_now > 5 * TICKS_PER_S) card_end(End::LEFT);
 }
 
+// The next program of core 1 gives back what this one holds when it is killed.
+static void on_lock(uint32_t lock, bool taken) {
+    taken ? core_link().note_taken(lock) : core_link().note_given_back(lock);
+}
+
 static void power_up(void*) {
     const LoaderArguments arguments = boot_monitor_start(card_environment(options.card));
     if (!boot_monitor_has("system.conf") && !options.prompt) {
@@ -77,6 +83,7 @@ int main(int, char** argv) {
     else if (!CoreLink::is_up(options.card.folder))
         refuse("No card runs in " + options.card.folder + ".");
     core_link_unnoticed = options.released;
+    if (options.card.core) mv::mpi_lock_witness = on_lock;
     boot_hooks() = {on_program, on_kernel, run_core_1, on_strobe, {}, {}};
 
     terminal_open(!options.fast, options.stop_at, options.card.core, options.prompt || isatty(STDIN_FILENO));

@@ -103,7 +103,11 @@ void tilo_flash_lock_init() {
     if (Mpi_mutex_init(&flash_lock, MPI_LOCK_FLASH_BIG) != 0)
         kprintf("%s: can not init flash memory lock\n", "umain");
 }
-void tilo_flash_lock() { Mpi_lock(&flash_lock); }
+void tilo_flash_lock() {
+    if (Mpi_try_lock(&flash_lock)) return;
+    puts("Waiting for the flash lock: the other core loads or starts its system.");
+    Mpi_lock(&flash_lock);
+}
 void tilo_flash_unlock() { Mpi_unlock(&flash_lock); }
 
 // ---- What the processor says of itself

@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <sys/prctl.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -94,6 +95,34 @@ TEST_F(CoreLinkTest, AMessageThatComesWhileOneIsReadReplacesNothing) {
         }
         ASSERT_EQ(link.message_read(0), i);
     }
+}
+
+TEST_F(CoreLinkTest, WhoeverJoinsGivesBackTheLocksOfTheDeadAlone) {
+    enum { OF_THE_DEAD, OF_THE_LIVING, OF_THE_CARD };
+    board::CoreLink link(card.folder, board::CoreLink::FRESH);
+    const auto words = reinterpret_cast<volatile u32*>(link.memory());
+    words[OF_THE_CARD] = ~0u;
+    const auto hold_until_killed = [&](u32 lock) {
+        const pid_t process = fork();
+        if (process == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            board::CoreLink own(card.folder, board::CoreLink::JOIN);
+            own.note_taken(lock);
+            words[lock] = ~0u;
+            for (;;) pause();
+        }
+        while (!words[lock]) usleep(100);
+        return process;
+    };
+    const pid_t dead = hold_until_killed(OF_THE_DEAD), living = hold_until_killed(OF_THE_LIVING);
+    kill(dead, SIGKILL);
+    waitpid(dead, nullptr, 0);
+    EXPECT_EQ(words[OF_THE_DEAD], ~0u);
+    board::CoreLink next(card.folder, board::CoreLink::JOIN);
+    EXPECT_EQ(words[OF_THE_DEAD], 0u);
+    EXPECT_EQ(words[OF_THE_LIVING], ~0u);
+    EXPECT_EQ(words[OF_THE_CARD], ~0u);
+    kill(living, SIGKILL);
 }
 
 TEST_F(CoreLinkTest, OnlyAFreshStartEmptiesTheWindow) {

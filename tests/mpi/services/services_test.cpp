@@ -370,14 +370,14 @@ TEST_F(ControlledCard, SurvivesDamagedMessagesAndAPeerThatStops) {
             peer().receive(channel, 2);
         }
         for (int i = 0; i < 300; ++i) peer().receive(REBOOT_CHANNEL, 50);
-        peer().drop_unread();
+        peer().take_over();
 
         peer().ask(RPC_CHANNEL, chunk(1, 2, "{'half"));
         sleep_s(11);
         EXPECT_EQ(rpc_result(peer(), "ping"), "\"pong\"");
         peer().send(RPC_CHANNEL, chunk(1, 0, rpc_request("set.input.name", json("{'input_id':1}"))));
         sleep_ms(100);
-        peer().drop_unread();  // its notification too
+        peer().take_over();  // its notification too
         show("'1':{'type':'video','width':1280,'height':720,'src':3,'theme':{'bdr_width':0}}");
         EXPECT_TRUE(shows_input(wall(), 2));
 

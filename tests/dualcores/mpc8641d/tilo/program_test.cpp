@@ -82,4 +82,22 @@ TEST_F(LoaderProgram, TwoCommandLinesMeet) {
     EXPECT_HAS(text, "d0100300: 00001770");
 }
 
+TEST_F(LoaderProgram, CoreOneStartsAgainAfterItHasDiedWhileItLoaded) {
+    const std::string script = "cd " + card.folder + "; loader='" + loader + R"( --fast'
+        $loader --seconds 0.1 >/dev/null 2>&1 </dev/null
+        { timeout 60 sh -c 'until [ -e loaded ]; do sleep 0.02; done'; printf 'mpi test1 lock 553\r'
+          timeout 60 sh -c 'until [ -e waited ]; do sleep 0.02; done'; printf 'quit\r'
+        } | $loader --prompt --stop-at Exiting >zero &
+        until grep -qs '=>' zero; do sleep 0.02; done
+        $loader --core 1 --stop-at 'LOADING KERNEL' >/dev/null && $loader --core 1 --stop-at 'TRANSFER CONTROL'
+        touch loaded
+        until grep -qs 'Lock semaphore' zero; do sleep 0.02; done
+        $loader --core 1 --stop-at 'Waiting for the flash lock'
+        touch waited
+        wait)";
+    const std::string text = host("bash", script);
+    EXPECT_HAS(text, "TRANSFER CONTROL");
+    EXPECT_HAS(text, "Waiting for the flash lock");
+}
+
 }  // namespace tilo
