@@ -302,7 +302,8 @@ link_status_t AlteraDPTx::poll() {
     const u32 status = read_status(), event = status & EVENT;
     if (_plug_event) {
         _plug_event = false;
-        return status & PLUGGED ? retrain() : handle_unplug();
+        if (!(status & PLUGGED)) return handle_unplug();
+        return _next_try_ms ? try_again() : retrain();  // the converter's own reset may look like a plug
     }
     if (event != NO_EVENT) return event == PULSE ? LINK_INTERRUPT : LINK_QUIET;
     if (std_change_enabled && requested_std != current_std) {

@@ -78,6 +78,8 @@ TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
             const unsigned resets = board::dp_converter(1).resets;
             clear_console();
             c.cause();
+            sleep_ms(300);
+            dp_sink(1).plug(true);  // as the reset of a converter may look
             sleep_s(20);
             EXPECT_EQ(times_printed("Link Training [1] failed"), 1u);
             EXPECT_LT(std::ranges::count(lines(), '\n'), 50);
@@ -126,7 +128,7 @@ TEST_F(Link, TrainsToTheSinksLimits) {
         for (const auto& c : cases) {
             SCOPED_TRACE(&c - cases);
             sink.plug(false);
-            sleep_ms(150);
+            sleep_ms(1000);  // the last failure has reset the converter
             clear_console();
             sink.dpcd[1] = c.rate, sink.dpcd[2] = c.lanes,
             sink.dpcd[0x206] = sink.dpcd[0x207] = c.wanted_levels;
