@@ -26,23 +26,22 @@ constexpr u32 USED_PER_BANK = 6;
 constexpr u32 HISTORY = 8;
 constexpr u32 FRAMES_A_CAPTION = 15;
 
+struct WrittenPage {
+    u32 number = UC_SCALER_NO_PAGE;
+    StreamPicture picture;
+};
+
 struct StreamState {
     u32 delay;  // frames from programming a picture to showing it
     u32 scalerMask;
     u32 pipeline;
-    bool failureReported;  // since it was placed last
-    u32 pages[HISTORY];    // that it was told to write, the latest first
-};
-
-// The picture whose captions a pipeline has got.
-struct CaptionedPicture {
-    u32 input = VideoStream::NONE, width = 0, height = 0;
-    bool operator==(const CaptionedPicture&) const = default;
+    bool failureReported;        // since it was placed last
+    WrittenPage pages[HISTORY];  // the latest first
 };
 
 struct PipelineState {
-    bool second_page;  // of its two, it wrote this one last
-    CaptionedPicture captioned;
+    bool second_page;         // of its two, it wrote this one last
+    StreamPicture captioned;  // whose captions it has got
 };
 
 struct ScalerState {
@@ -78,7 +77,23 @@ void uc_scaler_init() {
 
 u32 uc_scaler_lsid_current_entry(u32 lsid) {
     const StreamState& stream = streams[lsid];
-    return stream.scalerMask ? stream.pages[stream.delay] : UC_SCALER_NO_PAGE;
+    return stream.scalerMask ? stream.pages[stream.delay].number : UC_SCALER_NO_PAGE;
+}
+
+static StreamPicture picture_of(const VideoStream& stream) {
+    const auto& [x, y, w, h] = stream.pctcrop;
+    return {stream.input, stream.width, stream.height, x, y, w, h};
+}
+
+StreamPicture uc_scaler_lsid_picture(u32 lsid) {
+    const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
+    return stream ? picture_of(*stream) : StreamPicture();
+}
+
+u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture) {
+    const bool is_there =
+        lsid < MAX_VID_STREAMS && streams[lsid].pages[streams[lsid].delay].picture == picture;
+    return is_there ? uc_scaler_lsid_current_entry(lsid) : UC_SCALER_NO_PAGE;
 }
 
 u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
@@ -137,7 +152,7 @@ static void begin_frame(u32 cap) {
     }
     for (StreamState& stream : streams) {
         // Without a scaler it has lost its pages to other streams.
-        if (!stream.scalerMask) std::ranges::fill(stream.pages, UC_SCALER_NO_PAGE);
+        if (!stream.scalerMask) std::ranges::fill(stream.pages, WrittenPage());
         stream.scalerMask &= busy;
     }
 }
@@ -193,12 +208,14 @@ void uc_scaler_assign(u32 rate) {
 // ---- Programming
 
 // Each pipeline has two pages, and one of them is on the air, whichever stream it was written for.
-static u32 next_page(StreamState& stream, const TAVScaler::Binding& scaler, u32 p) {
+static u32 next_page(const VideoStream& of, const TAVScaler::Binding& scaler, u32 p) {
+    StreamState& stream = streams[of.key];
     bool& second = scalers[scaler.index].pipelines[p].second_page;
     second = !second;
     stream.pipeline = p;
     std::shift_right(stream.pages, stream.pages + HISTORY, 1);
-    return stream.pages[0] = (scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second;
+    stream.pages[0] = {(scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second, picture_of(of)};
+    return stream.pages[0].number;
 }
 
 static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
@@ -213,9 +230,9 @@ static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& str
 // Those of another picture are replaced at once, and stay off until their font has come.
 static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
     const u32 s = out.binding().index;
-    const CaptionedPicture now = {stream.input, stream.width, stream.height};
-    const CaptionedPicture before =
-        std::exchange(scalers[s].pipelines[p].captioned, stream.osd ? now : CaptionedPicture());
+    const StreamPicture now = picture_of(stream);
+    const StreamPicture before =
+        std::exchange(scalers[s].pipelines[p].captioned, stream.osd ? now : StreamPicture());
     if (stream.osd && (s == caption_turn || now != before)) refresh_captions(out, p, stream, page);
     out.setOSDEnable(p, stream.osd && uc_scaler_osd_has_font(s, p));
 }
@@ -252,7 +269,7 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
             continue;
         }
         const InputPage from = input_read_page(stream->input);
-        StreamPipeline{out, mux, p}.program(*stream, from, next_page(streams[lsids[p]], out.binding(), p));
+        StreamPipeline{out, mux, p}.program(*stream, from, next_page(*stream, out.binding(), p));
         show_captions(out, p, *stream, from);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);

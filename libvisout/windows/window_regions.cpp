@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "libvisout/areas/asid_mgr.h"
 #include "libvisout/wall/gfxout_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "sw/sdi/visout_hardware.h"
+#include "sw/sources/source_manager.h"
 
 namespace mv {
 
@@ -25,13 +27,16 @@ static void add_regions(output_regions& out, const Viewport& vp) {
         const auto* const window = static_cast<const VideoWindow*>(plistElemData(e));
         Rect part = window->rect();
         if (window->targetDisplay != u32(vp.canvasId) || !rect_intersect(part, vp.onCanvas())) continue;
+        const u32 lsid = AsidMgr::instance().getLsid(window->streamIds[0]);
         out.regions[out.count++] = {.cropX = u32(part.x - window->getX()),
                                     .cropY = u32(part.y - window->getY()),
                                     .outX = part.x - vp.globalX + vp.localX,
                                     .outY = part.y - vp.globalY + vp.localY,
                                     .width = u32(part.w),
                                     .height = u32(part.h),
-                                    .window = window};
+                                    .window = window,
+                                    .lsid = lsid,
+                                    .picture = uc_scaler_lsid_picture(lsid)};
     }
 }
 
@@ -77,6 +82,7 @@ static void note_rectangles(u32 output) {
 // Only outputs that the card has: where those of a second bank would be, a single one has its inputs.
 void buildWindowRegions(u32 numOutputs) {
     const WindowsGuard windows;
+    const StreamsGuard streams;
     for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
         find_regions(output);
         choose_front(outputs[output]);

@@ -3,6 +3,7 @@
 #pragma once
 #include <span>
 
+#include "lib/scale/uc_scaler.h"
 #include "libvisout/windows/video_window.h"
 
 namespace mv {
@@ -13,6 +14,8 @@ struct WindowRegion {
     s32 outX, outY;    // on the output
     u32 width, height;
     const VideoWindow* window;
+    u32 lsid;  // of its stream, which may change before the region does
+    StreamPicture picture;
     bool inFront = false;  // of the slots that lie in their order, and not above all those before them
 };
 

@@ -39,24 +39,23 @@ namespace mv {
 
 static u32 miss_divider;  // of the frames in which a window had no stream
 
-static u32 page_of(const VideoWindow& window, bool* missed) {
+static void check_stream(const VideoWindow& window, bool* missed) {
     const u32 asid = window.streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
-    if (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid)))
-        return uc_scaler_lsid_current_entry(lsid);
+    if (!window.isVisible() || (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid)))) return;
     if (miss_divider == 0)
         kprintf("%s stream error (asid:%d lsid:%d) \n", "ovisr_update_video_read_pages", asid, lsid);
     *missed = true;
-    return UC_SCALER_NO_PAGE;
 }
 
-// A slot is on if the last frame's scaling has left a page for it. Rectangles, pages and both masks change
-// together: otherwise a slot would show its next window in the place of the one before.
+// A slot is on if the last frame's scaling has left its picture. Rectangles, pages and both masks change
+// together, one frame after the windows: until then the slots show what they did, from the same pages.
 static void show_windows(u32 output, bool* missed) {
     static u64 in_front[MAX_VID_OUTPUTS];
     u64 on = 0, front = 0;
     u32 slot = 0;
     for (const WindowRegion& region : windowRegions(output)) {
-        const u32 page = region.window->isVisible() ? page_of(*region.window, missed) : UC_SCALER_NO_PAGE;
+        check_stream(*region.window, missed);
+        const u32 page = uc_scaler_lsid_page_with(region.lsid, region.picture);
         set_field(on, slot, 1, page != UC_SCALER_NO_PAGE);
         set_field(front, slot, 1, region.inFront);
         if (page != UC_SCALER_NO_PAGE) {

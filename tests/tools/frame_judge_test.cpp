@@ -33,11 +33,9 @@ class Operator {
     }
     void act() try {
         const int output = _dice.between(1, _outputs), window = _dice.between(1, output > 2 ? 9 : 4);
-        if (output > 2 && _dice.one_in(4)) {
-            std::string& layout = _layouts[output - 3];
-            layout = layout == "2x2" ? "3x3" : "2x2";
-            return void(tools::talk(_peer, {"layout", std::to_string(output), layout}));
-        }
+        if (output > 2 && _dice.one_in(4))  // often the one that is there: then nothing may flicker
+            return void(
+                tools::talk(_peer, {"layout", std::to_string(output), _dice.of({"2x2", "3x3", "3x3"})}));
         switch (_dice.below(4)) {
             case 0:
                 return ask("delete.output.layout.window", on(output, window));
@@ -84,17 +82,18 @@ class Operator {
 
     tools::Peer& _peer;
     tools::Dice _dice;
-    std::string _layouts[2];
     const int _outputs = int(cardinfo_num_video_outputs());
 };
 
 class Frames : public ControlledCard, public testing::WithParamInterface<unsigned> {
   protected:
     void judge_changes(uint64_t seed, unsigned seconds) {
+        const unsigned patience = 60 + 10 * seconds;
+        alarm(patience);
         card.product = GetParam();
-        alarm(60 + 10 * seconds);
         board::input_signal_set("all on moving captions=on");
         start([&] {
+            alarm(patience);
             static tools::FrameJudge judge;
             static std::vector<std::string> findings;
             new tools::SideBySide([] {

@@ -4,9 +4,9 @@
 #include <iterator>
 
 #include "tests/support/controlled_card.h"
-#include "tests/support/video/shown_input.h"
 #include "tools/soak/dice.h"
 #include "tools/soak/documents.h"
+#include "tools/soak/frame_judge.h"
 
 namespace mv {
 namespace {
@@ -44,19 +44,32 @@ class Layout {
     int _id = 0, _input;
 };
 
+// Where the video comes from, beneath the graphics.
+std::string video_of(unsigned output) {
+    constexpr s32 ACROSS = 16, DOWN = 9;
+    const std::vector<board::OutputWindow> slots = board::output_windows(output);
+    std::string all;
+    for (Point p = {0, 0}; p.y < 720; p.y += DOWN)
+        for (p.x = 0; p.x < 1280; p.x += ACROSS) {
+            const board::PixelOrigin from = tools::origin_at(output, tools::slot_at(slots, p), p);
+            char text[64];
+            std::snprintf(text, sizeof text, "%d,%d %d:%u %.4f %.4f\n", p.x, p.y, from.kind, from.input + 1,
+                          from.across, from.down);
+            if (from.kind != board::PixelOrigin::BLACK) all += text;
+        }
+    return all;
+}
+
 class SettledWalls : public ControlledCard {
   protected:
     // Of each output, whose layout is the nth of its own.
-    std::array<std::string, OUTPUTS> pictures_after(const std::array<unsigned, OUTPUTS>& n) const {
+    std::array<std::string, OUTPUTS> video_after(const std::array<unsigned, OUTPUTS>& n) const {
         for (unsigned output = 0; output < OUTPUTS; ++output) {
             const std::string layout = Layout(n[output] * OUTPUTS + output).json();
             EXPECT_EQ(talk({"layout", std::to_string(output + 1), file_with(layout)}), "");
         }
-        sleep_ms(200);
-        std::array<std::string, OUTPUTS> pictures;
-        for (unsigned output = 0; output < OUTPUTS; ++output)
-            pictures[output] = pnm(output ? board::output_picture(output) : wall());
-        return pictures;
+        sleep_ms(400);
+        return {video_of(0), video_of(1), video_of(2), video_of(3)};
     }
     std::string fresh(unsigned output, unsigned n) const {
         return path("fresh-" + std::to_string(output) + "-" + std::to_string(n));
@@ -64,23 +77,26 @@ class SettledWalls : public ControlledCard {
 };
 
 TEST_F(SettledWalls, AreThoseOfAFreshCard) {
-    constexpr unsigned EACH = LAYOUTS / OUTPUTS, CHANGES = 5;
+    constexpr unsigned EACH = LAYOUTS / OUTPUTS, CHANGES = 8, PATIENCE_S = 115;
+    alarm(PATIENCE_S);  // for six starts
     ASSERT_TRUE(board::input_signal_set("all on frozen"));
     for (unsigned n = 0; n < EACH; ++n)
         start([&] {
-            const auto pictures = pictures_after({n, n, n, n});
+            const auto video = video_after({n, n, n, n});
             for (unsigned output = 0; output < OUTPUTS; ++output)
-                std::ofstream(fresh(output, n), std::ios::binary) << pictures[output];
+                std::ofstream(fresh(output, n)) << video[output];
         });
     start([&] {
         Dice dice(1);
         for (unsigned change = 0; change < CHANGES; ++change) {
             std::array<unsigned, OUTPUTS> n;
             for (unsigned& layout : n) layout = dice.below(EACH);
-            const auto pictures = pictures_after(n);
+            const auto video = video_after(n);
             for (unsigned output = 0; output < OUTPUTS; ++output) {
-                std::ifstream file(fresh(output, n[output]), std::ios::binary);
-                EXPECT_TRUE(pictures[output] == std::string(std::istreambuf_iterator(file), {}))
+                std::ifstream file(fresh(output, n[output]));
+                const std::string expected(std::istreambuf_iterator<char>(file), {});
+                EXPECT_GT(expected.size(), 1000u);
+                EXPECT_TRUE(video[output] == expected)
                     << "layout " << n[output] << " of output " << output + 1;
             }
         }

@@ -58,16 +58,17 @@ static bool is_crowded(unsigned bank) {
 
 // ---- What is seen
 
-static const OutputWindow* slot_at(const std::vector<OutputWindow>& slots, Point p) {
+const OutputWindow* slot_at(const std::vector<OutputWindow>& slots, Point p) {
     const auto found = std::find_if(slots.rbegin(), slots.rend(), [p](const OutputWindow& slot) {
         return holds({int16_t(slot.x), int16_t(slot.top), slot.width, slot.height}, p);
     });
     return found == slots.rend() ? nullptr : &*found;
 }
 
-static PixelOrigin origin_at(unsigned bank, const OutputWindow* slot, Point p) {
+PixelOrigin origin_at(unsigned output, const OutputWindow* slot, Point p) {
     if (!slot) return {};
-    return board::window_pixel_origin(bank, *slot, p.x - int16_t(slot->x), p.y - int16_t(slot->top));
+    return board::window_pixel_origin(output % cardinfo_num_banks(), *slot, p.x - int16_t(slot->x),
+                                      p.y - int16_t(slot->top));
 }
 
 static std::string name_of(const PixelOrigin& origin) {
@@ -116,15 +117,20 @@ std::string FrameJudge::judge(unsigned output, const Setting& w) {
     };
     for (int n = 0; n < PROBES * PROBES; ++n) {
         const Point p = {place(w.shown.x, w.shown.w, n % PROBES), place(w.shown.y, w.shown.h, n / PROBES)};
-        if (std::ranges::any_of(w.covers, [p](const Rect& r) { return holds(r, p); })) continue;
+        if (std::ranges::any_of(w.covers, [p](const Rect& r) { return holds(r, p); }) ||
+            std::ranges::any_of(_visits[output], [p](const Visit& v) { return holds(v.place, p); }))
+            continue;
         const Point on_output = {p.x - w.canvas.x, p.y - w.canvas.y};
         const OutputWindow* const slot = slot_at(slots, on_output);
-        std::string wrong = judge_pixel(origin_at(bank, slot, on_output), p, w.rect, w.crop, w.source);
+        std::string wrong = judge_pixel(origin_at(output, slot, on_output), p, w.rect, w.crop, w.source);
         if (wrong.empty() && slot) wrong = judge_captions(board::window_captions(bank, *slot), w.source);
         if (!wrong.empty()) return wrong + " at " + to_string(p.x) + ", " + to_string(p.y);
     }
     return "";
 }
+
+// A window's picture may be some columns wider.
+static Rect widened(const Rect& r) { return {r.x - 4, r.y, r.w + 8, r.h}; }
 
 // Windows above it, and those below it too unless the two overlap nothing else: the outputs can't tell the
 // order of more than two in any case.
@@ -138,10 +144,7 @@ static std::vector<Rect> covers_of(size_t n, const std::vector<Shown>& windows) 
     const std::vector<size_t> around = neighbours(n);
     if (around.size() == 1 && around[0] < n && neighbours(around[0]).size() == 1) return {};
     std::vector<Rect> covers;
-    for (const size_t other : around) {
-        const Rect& r = windows[other].part;  // its picture may be some columns wider
-        covers.push_back({r.x - 4, r.y, r.w + 8, r.h});
-    }
+    for (const size_t other : around) covers.push_back(widened(windows[other].part));
     return covers;
 }
 
@@ -154,32 +157,54 @@ bool FrameJudge::is_steady(unsigned input) {
     return now.on && (!known.since || board::clock_now - known.since > DETECTED);
 }
 
-void FrameJudge::look_at(unsigned output, Findings& findings) {
-    GraphicsNode* const root = LayoutMgr::getDisplayRoot(output);
-    const GfxCanvas& canvas = GfxCanvas::canvases()[output];
+void FrameJudge::note_visits(unsigned output) {
+    constexpr uint64_t LATELY = 100 * board::TICKS_PER_MS;
     std::vector<Shown> windows;
-    if (root) collect(root, root->rect, windows);
-    const bool crowded = is_crowded(output % cardinfo_num_banks());
+    if (GraphicsNode* const root = LayoutMgr::getDisplayRoot(output)) collect(root, root->rect, windows);
+    for (const auto& [window, part] : windows)
+        if (std::exchange(_places[window], part) != part)
+            _visits[output].push_back({widened(part), board::clock_now});
+    std::erase_if(_visits[output], [](const Visit& v) { return board::clock_now - v.at > LATELY; });
+}
+
+// `restless`: nothing on its output can be judged yet.
+bool FrameJudge::is_left_alone(const VideoDisplay& window, const Setting& now, bool restless) {
+    constexpr uint64_t SETTLED = board::TICKS_PER_S / 2;
+    const VideoStream* const stream = ms_stream_mgr().findStream(u16(window.getLsid()));
+    Window& known = _windows[&window];
+    const unsigned frames_before = std::exchange(known.frames, stream ? stream->counter : 0);
+    const bool forgiven = forgives_new_streams && known.frames <= frames_before;
+    if (known.setting != now || forgiven || restless || !is_steady(now.source))
+        known = {now, board::clock_now, known.frames};
+    return board::clock_now - known.since >= SETTLED;
+}
+
+void FrameJudge::look_at(unsigned output, Findings& findings) {
+    constexpr int TINY = 16;
+    GraphicsNode* const root = LayoutMgr::getDisplayRoot(output);
+    if (!root) return;
+    std::vector<Shown> windows;
+    collect(root, root->rect, windows);
+    std::erase_if(_windows, [&](const auto& known) {
+        return known.first->output == output &&
+               std::ranges::find(windows, known.first, &Shown::window) == windows.end();
+    });
+    Rect canvas;
+    GfxCanvas::canvases()[output].getRect(canvas);
+    const bool restless = root->rect != canvas || is_crowded(output % cardinfo_num_banks());
     for (size_t n = 0; n < windows.size(); ++n) {
-        const VideoDisplay& window = *windows[n].window;
-        const unsigned input = window.getSource();
-        constexpr int TINY = 16;
-        if (input >= board::INPUT_SIGNALS || std::min(windows[n].part.w, windows[n].part.h) < TINY) continue;
-        const Setting now = {.rect = window.rect,
-                             .shown = windows[n].part,
-                             .crop = window.getCrop(),
-                             .canvas = {canvas.x, canvas.y, s32(canvas.width), s32(canvas.height)},
+        const auto& [window, part] = windows[n];
+        const unsigned input = window->getSource();
+        if (input >= board::INPUT_SIGNALS || std::min(part.w, part.h) < TINY) continue;
+        const Setting now = {.rect = window->rect,
+                             .shown = part,
+                             .crop = window->getCrop(),
+                             .canvas = canvas,
                              .source = input,
                              .standard = vidcfg_get_raster_standard(input),
                              .frame_ticks = board::fpga_frame_ticks(),
                              .covers = covers_of(n, windows)};
-        const VideoStream* const stream = ms_stream_mgr().findStream(u16(window.getLsid()));
-        Window& known = _windows[&window];
-        const unsigned frames_before = std::exchange(known.frames, stream ? stream->counter : 0);
-        if (known.setting != now || known.frames <= frames_before || crowded || !is_steady(input))
-            known = {now, board::clock_now, known.frames};
-        constexpr uint64_t SETTLED = board::TICKS_PER_S / 2;
-        if (board::clock_now - known.since < SETTLED) continue;
+        if (!is_left_alone(*window, now, restless)) continue;
         ++judged;
         if (const std::string wrong = judge(output, now); !wrong.empty())
             findings.push_back("output " + to_string(output + 1) + ", the window of input " +
@@ -190,6 +215,7 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
 void FrameJudge::watch(const std::function<void(const Findings&)>& report) {
     constexpr uint64_t WORK = 6 * board::TICKS_PER_MS;
     for (uint64_t last = 0;; SideBySide::pause(board::TICKS_PER_MS)) {
+        for (unsigned output = 0; output < cardinfo_num_video_outputs(); ++output) note_visits(output);
         const uint64_t began = board::fpga_frame_began();
         if (began == last || board::clock_now < began + WORK) continue;
         last = began;

@@ -14,12 +14,19 @@
 
 namespace tools {
 
+// What lies beneath the graphics at a place of an output. `slots` are its board::output_windows; null: none.
+const board::OutputWindow* slot_at(const std::vector<board::OutputWindow>& slots, mv::Point p);
+board::PixelOrigin origin_at(unsigned output, const board::OutputWindow* slot, mv::Point p);
+
 class FrameJudge {
   public:
     // The body of a SideBySide: it looks once in each frame, when the frame's work is done.
     [[noreturn]] void watch(const std::function<void(const Findings&)>& report);
 
     uint64_t judged = 0;  // windows, anew in each frame
+    // A layout that is sent again must not be seen, unless threads are held up: then a frame may come
+    // between.
+    bool forgives_new_streams = false;
 
   private:
     // What a window's picture depends on.
@@ -42,11 +49,21 @@ class FrameJudge {
     };
 
     bool is_steady(unsigned input);
+    bool is_left_alone(const mv::VideoDisplay& window, const Setting& now, bool restless);
+    // A place that a window has taken lately, perhaps for a frame only.
+    struct Visit {
+        mv::Rect place;
+        uint64_t at;
+    };
+
+    void note_visits(unsigned output);
     void look_at(unsigned output, Findings& findings);
-    static std::string judge(unsigned output, const Setting& window);
+    std::string judge(unsigned output, const Setting& window);
 
     std::map<const mv::VideoDisplay*, Window> _windows;
     std::map<unsigned, Signal> _signals;
+    std::map<const mv::VideoDisplay*, mv::Rect> _places;
+    std::map<unsigned, std::vector<Visit>> _visits;  // of each output
 };
 
 }  // namespace tools

@@ -89,6 +89,7 @@ Soak::Soak(const std::string& folder, const SoakOptions& options)
         if (soak->in_round()) soak->miss_field(unit, number, missed);
     };
     new SideBySide([this] { watch(); });
+    _frames.forgives_new_streams = true;
     new SideBySide([this] { _frames.watch([this](const Findings& wrong) { find(wrong); }); });
     for (unsigned lane = 0; lane < LANES; ++lane) new SideBySide([=, this] { operate(Lane(lane)); });
     new SideBySide([this] {
