@@ -182,6 +182,11 @@ link_status_t TAVDP::tend_link(link_status_t (AlteraDPTx::*step)()) {
     const mutex_guard guard(&_link_mutex);
     if (_upgrading || _converter.get_isp_mode() || !converter_runs()) return LINK_QUIET;
     const link_status_t status = (this->*step)();
+    if (status == LINK_TRAINED && _converter.type() == MegaChipConverter::TYPE_UNKNOWN) {
+        begin_change();
+        identify_converter();  // it was silent before
+        end_change();
+    }
     if (status == LINK_TRAINED && _video_disabled) set_video_idle(true);
     if (status != LINK_QUIET) kprintf(runtime_format{reports[status]}, _output);
     return status;
@@ -222,9 +227,13 @@ bool TAVDP::converter_runs() {
     if (!_restarted) return true;
     if (uptime_ms() < _boots_until_ms) return false;
     _restarted = false;
+    identify_converter();
+    return true;
+}
+
+void TAVDP::identify_converter() {
     _converter.detect_device();
     set_colorimetry();
-    return true;
 }
 
 void TAVDP::set_upgrading(bool upgrading) {

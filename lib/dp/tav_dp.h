@@ -95,6 +95,7 @@ class TAVDP final : public AlteraDPTx {
     void converter_restarts();
     void wait_until_booted() const;
     bool converter_runs();
+    void identify_converter();
     void set_colorimetry();
 
     void reg_write(u32 reg, u32 value) override;

@@ -64,6 +64,18 @@ TEST_F(Link, WaitsForAConverterThatBoots) {
     });
 }
 
+TEST_F(Link, IdentifiesAConverterThatWasSilentAtTheStart) {
+    dp_sink(1).plug(false);
+    run_linked([] {
+        EXPECT_EQ(dp(1).converter().type(), MegaChipConverter::TYPE_UNKNOWN);
+        dp_sink(1).plug(true);
+        sleep_ms(150);
+        EXPECT_EQ(dp(1).converter().type(), MegaChipConverter::TYPE_MC290);
+        EXPECT_EQ(board::fpga_modules(1).written(0x30 << 16 | 46), 0x2001u);
+        EXPECT_TRUE(dp_sink(1).gets_video());
+    });
+}
+
 // Only the first failure is told, and resets the converter.
 TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
     run_linked([] {
