@@ -156,11 +156,10 @@ TEST_F(MainMenuTest, SetsResolutionsAlsoWhileAPassWaitsForItsDma) {
             answer(keys);
             for (requestInvalidateAll(); !canvases.owner;) sleep_us(200);
             type("\r");
-            bool frame_waited = false;
-            for (; canvases.owner && !frame_waited; sleep_us(200))
-                frame_waited = !DLLIST_empty(&canvases.waiters);
+            bool frame_waits = false;
+            for (; canvases.owner; sleep_us(200)) frame_waits |= !DLLIST_empty(&canvases.waiters);
             sleep_ms(100);
-            return frame_waited;
+            return !frame_waits;
         };
         answer("2/3/1/16/3/2/16/");                    // 1080p: a whole pass now outlasts a frame
         EXPECT_TRUE(confirm_during_a_pass("3/3/10"));  // 1366 by 768
