@@ -23,11 +23,20 @@ Words words_of(const std::string& line) {
     return words;
 }
 
+// A wall that is made for more inputs than the card has is right but for their windows.
+bool tells_only_of_missing_inputs(const std::string& errors) {
+    std::istringstream lines(errors);
+    for (std::string line; std::getline(lines, line);)
+        if (!line.starts_with("No picture in window ") || !line.ends_with(": invalid.")) return false;
+    return true;
+}
+
 void play_line(Peer& peer, const std::string& line) try {
     if (const Words words = words_of(line); !words.empty()) talk(peer, words);
 } catch (const RpcError& error) {
     constexpr int NO_SUCH_OUTPUT = -1, NO_SUCH_INPUT = -3;
-    if (error.code != NO_SUCH_OUTPUT && error.code != NO_SUCH_INPUT) throw;
+    if (error.code == NO_SUCH_OUTPUT || error.code == NO_SUCH_INPUT) return;
+    if (!tells_only_of_missing_inputs(error.what())) throw;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/chips/i2c.h"
+#include "board/fpga/spartan.h"
 #include "board/processor/clock.h"
 #include "tests/support/card_test.h"
 #include "tests/support/threads.h"
@@ -15,6 +16,7 @@ constexpr u8 SWITCH = 0xDE, SENSOR = 0x32, NOBODY = 0x40;  // the first on bus 0
 class I2cTest : public CardTest {
   protected:
     static i2c_bus* ready(u32 bus) {
+        board::configure_video_fpgas();  // without it the switch has no link to show
         i2c_bus_init(bus);
         return i2c_get_bus(bus);
     }
