@@ -129,6 +129,7 @@ int LayoutMgr::deleteObject(u32 n, u32 id) {
     GraphicsNode* const object = findObject(n, id);
     if (!object) return LAYOUT_NO_OBJECT;
     destroyTree(object);
+    DataDriverMgr::validateAll();
     return 0;
 }
 

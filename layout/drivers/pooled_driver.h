@@ -110,7 +110,7 @@ class PooledDriver final : public DataDriver {
         for (u32 i = 0; i < _count; ++i) {
             B& b = at(i);
             if constexpr (std::is_base_of_v<WindowKeys, typename B::Settings>)
-                if (b.needsVideo()) b.video = findVideo(b.node, b.settings.win);
+                if (b.needsVideo()) follow(b, findVideo(b.node, b.settings.win));
             if (std::exchange(b.isNew, false)) b.step();
         }
     }
@@ -138,6 +138,10 @@ class PooledDriver final : public DataDriver {
     static VideoDisplay* findVideo(GraphicsNode* node, u32 win) {
         GraphicsNode* const named = LayoutMgr::findObject(node->output, win);
         return objectAs<VideoDisplay>(named ? named : node->findAncestorOfType(OBJECT_VIDEO));
+    }
+
+    static void follow(B& binding, VideoDisplay* video) {
+        if (std::exchange(binding.video, video) && !video) binding.node->clearData();
     }
 
     template <class Test>

@@ -154,7 +154,7 @@ class RandomWall {
     }
 
     std::string data() {
-        std::string text = "'win': " + number(0, VIDEOS + 1) + ", 'index': " + number(0, 2) +
+        std::string text = "'win': " + number(0, VIDEOS + 2) + ", 'index': " + number(0, 2) +
                            ", 'dynamic': " + any({"true", "false"}) + ", 'prot_id': " + number(0, RECORDS) +
                            ", 'prot_id_idx': " + number(1, 3) + ", 'tally_index': " + number(1, 4) +
                            ", 'status_mode': '" + any({"vid_std", "vpid", "tsid", "eac3_1-2", "src_id"}) +

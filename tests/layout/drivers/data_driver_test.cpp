@@ -97,6 +97,14 @@ TEST_F(DriverTest, ABindingFollowsTheWindowThatItNamesOrLiesIn) {
             bind(label, DRIVER_INPUT_NAME, following(win));
             EXPECT_EQ(text(label), name) << win;  // at once: the pass that draws it may have begun
         }
+
+        bind(label, DRIVER_INPUT_NAME, following(99));
+        add<RectObj>(99, {});
+        DataDriverMgr::validateAll();
+        EXPECT_EQ(text(label), "nothing");
+        LayoutMgr::deleteObject(0, 99);
+        frame();
+        EXPECT_EQ(text(label), "around");
         EXPECT_EQ(bindings(DRIVER_INPUT_NAME), 1u);
     });
 }
