@@ -29,6 +29,8 @@ class Uart : public Device {
         drive_line();
     }
 
+    bool keys_wait() const { return !_keys.empty(); }
+
     uint64_t read(uint64_t offset, unsigned) override {
         if (divisor_access() && offset <= INTERRUPT_ID) return _divisor_side[offset];
         switch (offset) {
@@ -85,5 +87,6 @@ void duart_output(unsigned channel, std::function<void(char)> output) {
     channel_at(channel).output = std::move(output);
 }
 void duart_type(unsigned channel, std::string_view keys) { channel_at(channel).type(keys); }
+bool duart_keys_wait(unsigned channel) { return channel_at(channel).keys_wait(); }
 
 }  // namespace board

@@ -33,7 +33,7 @@ void wait_for_prompt(const Workshop& w) {
             SideBySide::pause_ms(15);
             if (std::exchange(shown, w.screen.size()) != w.screen.size()) rests = 0;
             if (++rests == 4000) throw LinkError("The menus read no keys. They show:\n" + w.screen);
-        } while (mv::serial_port_rx_count(mv::MENU_PORT));
+        } while (board::duart_keys_wait(0) || mv::serial_port_rx_count(mv::MENU_PORT));
     }
 }
 
