@@ -6,8 +6,8 @@
 #include "lib/util/number.h"
 #include "libvisin/input_calls.h"
 #include "sw/sdi/visin/registers.h"
-#include "zyk/clock.h"
 #include "zyk/kprintf.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
@@ -120,7 +120,7 @@ void hw_reset_input_xcvr(u32 input) {
     const u32 bank = visinit_input_to_bank(input);
     fpga_write({bank, RESETS}, input_bit(input) << 32);
     fpga_write({bank, RESETS}, 0);
-    sleep_us(20);
+    delay_us(20);  // a sleep would last until the next tick, for each input that looks for its rate
 }
 
 // ---- Its way into the frame buffer

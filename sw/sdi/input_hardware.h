@@ -24,7 +24,7 @@ void hw_input_anc_service(u32 input);  // the same for the input standard that i
 
 u32 hw_get_input_reg5(u32 input);     // its status; 0 while it has no signal
 void hw_pulse_input_reg1(u32 input);  // clears its count of RTP errors
-void hw_reset_input_xcvr(u32 input);  // sleeps 20 us
+void hw_reset_input_xcvr(u32 input);  // takes 20 us
 
 constexpr u32 VISIN_NUM_INPUT_PAGES_PER_VID = 6;
 void hw_calc_vid_in_page(u32 input, u32 page);  // which of its pages the input writes
