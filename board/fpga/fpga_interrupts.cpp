@@ -21,7 +21,7 @@ static void set_pending(RuleRegisters& bank, uint32_t control, uint64_t units) {
     mpic_set_line(SOURCES[bank.number], interrupts(INPUTS) || interrupts(SCALERS));
 }
 
-void (*on_missed_field)(FieldUnit, unsigned, unsigned);
+void (*on_missed_field)(FieldUnit, unsigned, unsigned, uint64_t);
 
 void fpga_input_interrupt(RuleRegisters& bank, unsigned input) {
     if (!(enabled(bank, INPUTS) >> input & 1)) return;

@@ -36,7 +36,7 @@ void late_prints::start(int priority) {
 late_prints::late_prints() { writer = kthread_self(); }
 late_prints::~late_prints() {
     writer = nullptr;
-    procure_signal_one(wakeup());
+    if (taken != written) procure_signal_one(wakeup());
 }
 
 bool late_prints_take(const char* text, u32 length) {

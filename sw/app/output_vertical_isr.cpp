@@ -173,7 +173,6 @@ static void update_wall() {
 // While the renderer draws, the wall stays dirty for the next frame.
 static void apply_display_wall() {
     if (!mutex_try_lock(DisplayWallSys::canvasMutex())) return;
-    const late_prints printed_later;
     update_wall();
     display_update_all();
     const GfxOutMgr& outputs = GfxOutMgr::instance();
@@ -187,6 +186,7 @@ static void apply_display_wall() {
 // ---- A frame
 
 static void oisr_frame_work() {
+    const late_prints printed_later;
     ovisr_update_video_read_pages();
     const u32 rate = u32(DisplayWallSys::instance().getRefreshRateHz() + 0.5);
     const bool interlaced = any_output_interlaced(), field = count_field() != interlaced;
@@ -231,7 +231,7 @@ void oisr_init() {
         hw_reset_output_xcvr(output);
         visout::hw_set_layer_alpha(output, A_MAX);
     }
-    late_prints::start(28);
+    late_prints::start(31);
     thumb_capture_start();
     audio_meter_start();
     uc_scaler_init();

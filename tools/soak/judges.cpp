@@ -1,5 +1,6 @@
 #include "tools/soak/judges.h"
 
+#include <sstream>
 #include <utility>
 
 #include "board/fpga/outputs/dp_sink.h"
@@ -155,12 +156,31 @@ Findings check_video() {
 
 static std::string name_of(const kthread_t* t) { return {t->name, strnlen(t->name, sizeof t->name)}; }
 
+// The newest calls first, for addr2line. Below the stack pointer of a thread that waits lie the registers
+// that its switch has saved, the last of them the frame pointer.
+static std::string calls_of(const kthread_t* t) {
+    constexpr unsigned MOST = 24, SAVED_BEFORE_FRAME = 5;
+    const auto* frame = t == kthread_self()
+                            ? static_cast<const uintptr_t*>(__builtin_frame_address(0))
+                            : reinterpret_cast<const uintptr_t*>(t->saved.stack_pointer) + SAVED_BEFORE_FRAME;
+    std::ostringstream calls;
+    for (unsigned n = 0; n < MOST && frame[0]; ++n) {
+        calls << ' ' << std::hex << frame[1];
+        frame = reinterpret_cast<const uintptr_t*>(frame[0]);
+    }
+    return calls.str();
+}
+
 std::string who_is_busy() {
     constexpr s32 LAST_OF_INTERRUPTS = 15;
-    std::string text = kthread_self() ? "\"" + name_of(kthread_self()) + "\" runs" : "nobody runs";
-    for (const kthread_t* t = all_threads_head; t; t = t->next)
-        if (t->own_prio <= LAST_OF_INTERRUPTS && t->state == KTHREAD_BLOCKED)
-            text += ", \"" + name_of(t) + "\" waits " + t->reason;
+    std::string text;
+    for (const kthread_t* t = all_threads_head; t; t = t->next) {
+        const bool runs = t == kthread_self();
+        if (!runs && (t->own_prio > LAST_OF_INTERRUPTS || t->state > KTHREAD_BLOCKED)) continue;
+        text += "\n\"" + name_of(t) + "\" ";
+        text += runs ? "runs" : t->state == KTHREAD_BLOCKED ? "waits "s + t->reason : "is ready";
+        text += ", in" + calls_of(t);
+    }
     return text;
 }
 

@@ -29,7 +29,7 @@ Findings compare_walls(const Walls& fresh, const std::string& folder);
 Findings check_video();
 
 // Threads that have waited for one lock, or for the processor, since the last look.
-std::string who_is_busy();  // the running thread, and those with an interrupt's work that wait for a lock
+std::string who_is_busy();  // the running thread and those with an interrupt's work, with their calls
 class ThreadWatch {
   public:
     Findings look();

@@ -7,6 +7,7 @@
 #include "board/chips/duart.h"
 #include "board/chips/rtc.h"
 #include "board/fpga/missed_fields.h"
+#include "board/fpga/spartan.h"
 #include "board/processor/cpu.h"
 #include "tools/services.h"
 #include "tools/side_by_side.h"
@@ -24,10 +25,6 @@ using namespace board;
 using std::to_string;
 
 constexpr unsigned SETTLING_MS = 4000;  // longer than a fault is held
-// Fields of an input, or frames of the outputs, whose work may be missed in a row. To become 1: raster
-// changes still print in the output interrupt, and it waits for whoever draws.
-constexpr unsigned MOST_MISSED = 120;
-
 class Soak {
   public:
     Soak(const std::string& folder, const SoakOptions& options);
@@ -54,7 +51,8 @@ class Soak {
     Census bare_census();
     void judge(const State& fresh);
     void watch();
-    void miss_field(FieldUnit unit, unsigned number, unsigned missed);
+    void miss_field(FieldUnit unit, unsigned number, unsigned missed, uint64_t ticks);
+    bool output_clocks_start();
     void print(char c);
     void find(const Findings& findings, const std::string& where = "");
     bool in_round() const { return _shop && clock_now < _shop->round_end; }
@@ -70,6 +68,7 @@ class Soak {
     Round _round;
     unsigned _working = 0;  // operators amid an action
     bool _over = false;
+    uint64_t _clock_mode = 0, _clocks_run = 0;  // as last seen; from when on
     Event _end{[] { card_end(End::FINISHED); }};
 };
 
@@ -85,8 +84,9 @@ Soak::Soak(const std::string& folder, const SoakOptions& options)
     cpu_on_branch([](uint32_t left) {
         return soak->in_round() ? soak->_hold_ups.at_branch(left) : BranchPause{0, 1000};
     });
-    on_missed_field = [](FieldUnit unit, unsigned number, unsigned missed) {
-        if (soak->in_round()) soak->miss_field(unit, number, missed);
+    on_missed_field = [](FieldUnit unit, unsigned number, unsigned missed, uint64_t ticks) {
+        const bool excused = unit == FieldUnit::OUTPUTS && soak->output_clocks_start();
+        if (!excused && soak->in_round()) soak->miss_field(unit, number, missed, ticks);
     };
     new SideBySide([this] { watch(); });
     _frames.forgives_new_streams = true;
@@ -251,13 +251,27 @@ void Soak::watch() {
     }
 }
 
-// When one is missed a picture stands still for a frame, which nobody sees.
-void Soak::miss_field(FieldUnit unit, unsigned number, unsigned missed) {
+// For another family of frame rates all outputs get new clocks, and have none for half a second.
+bool Soak::output_clocks_start() {
+    constexpr uint32_t CLOCK_MODE = 56;
+    constexpr uint64_t LONGEST = 600 * TICKS_PER_MS;
+    const uint64_t mode = spartan().written(CLOCK_MODE);
+    if (mode != _clock_mode) _clocks_run = clock_now + LONGEST;
+    _clock_mode = mode;
+    return clock_now < _clocks_run;
+}
+
+// When one is missed a picture stands still for a frame, which nobody sees. An input that changes its signal
+// may interrupt several times at once.
+void Soak::miss_field(FieldUnit unit, unsigned number, unsigned missed, uint64_t ticks) {
+    constexpr uint64_t SHORTEST = 25 * TICKS_PER_MS;
+    if (ticks < SHORTEST) return;
     report.most_missed = std::max(report.most_missed, missed);
     const std::string who =
         unit == FieldUnit::OUTPUTS ? "The outputs have" : "Input " + to_string(number + 1) + " has";
-    if (missed > MOST_MISSED)
-        find({who + " missed " + to_string(missed) + " interrupts in a row: " + who_is_busy()});
+    if (missed > 1)
+        find({who + " missed " + to_string(missed) + " interrupts in " + to_string(ticks / TICKS_PER_MS) +
+              " ms: " + who_is_busy()});
 }
 
 void Soak::print(char c) {

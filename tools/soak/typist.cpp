@@ -22,19 +22,23 @@ constexpr const char* HARMLESS =
 
 bool shows_menu(const Workshop& w) { return w.screen.find("(X) Exit") != w.screen.npos; }
 
-// Lines that were typed ahead of a slow page would choose any item. So this waits until a key that no prompt
-// takes has been read, and twice: the first may have ended the page. Some pages print for minutes.
+// Lines that were typed ahead of a slow page would choose any item. So this types signs and takes them back
+// until a prompt has shown the last one; pages that wait for a key may swallow some. Some print for minutes.
 void wait_for_prompt(const Workshop& w) {
-    for (unsigned keys = 0; keys < 2; ++keys) {
-        board::duart_type(0, "\1");
-        unsigned rests = 0;
+    constexpr unsigned REST_MS = 15, PATIENCE = 20, MOST_TRIES = 200;
+    for (unsigned tries = 0; tries < MOST_TRIES; ++tries) {
+        const std::string sign(1, "~^_`|"[tries % 5]);
+        board::duart_type(0, sign + "\b");
         size_t shown = 0;
-        do {
-            SideBySide::pause_ms(15);
-            if (std::exchange(shown, w.screen.size()) != w.screen.size()) rests = 0;
-            if (++rests == 4000) throw LinkError("The menus read no keys. They show:\n" + w.screen);
-        } while (board::duart_keys_wait(0) || mv::serial_port_rx_count(mv::MENU_PORT));
+        for (unsigned quiet = 0; quiet < PATIENCE; ++quiet) {
+            SideBySide::pause_ms(REST_MS);
+            if (w.screen.find(sign + "\b \b") != w.screen.npos) return;
+            if (std::exchange(shown, w.screen.size()) != w.screen.size()) quiet = 0;
+        }
+        const bool all_read = !board::duart_keys_wait(0) && !mv::serial_port_rx_count(mv::MENU_PORT);
+        if (tries && all_read) return;  // a prompt that shows nothing
     }
+    throw LinkError("The menus read no keys. They show:\n" + w.screen);
 }
 
 void type_line(Workshop& w, const std::string& line) {
