@@ -99,7 +99,7 @@ static BranchPause ask_for_pause() {
     const BranchPause pause = ask_for_pause();
     branches = pause.branches;
     const uint64_t end = clock_now + pause.ticks;
-    while (clock_now < end) cpu_pass(std::min(STEP, end - clock_now));
+    while (clock_now < end && (!pause.goes_on || pause.goes_on())) cpu_pass(std::min(STEP, end - clock_now));
 }
 
 // The compiler calls this at each branch.

@@ -18,6 +18,7 @@ void cpu_before_idle(void (*look)());
 struct BranchPause {
     uint64_t ticks;
     uint32_t branches;
+    bool (*goes_on)() = nullptr;  // asked after each step; a pause may end before its time
 };
 void cpu_on_branch(BranchPause (*ask)(uint32_t left));
 

@@ -25,12 +25,15 @@ static uint64_t longest(int priority) {
     return limit->ticks;
 }
 
+// Whoever is lent a priority goes on before those who held him up.
+static bool is_not_waited_for() { return mv::kthread_self()->prio == mv::kthread_self()->own_prio; }
+
 // Most faults lie between a lock that is given back and the next one, so many hold-ups come soon after one.
 BranchPause HoldUps::at_branch(uint32_t left) {
     constexpr unsigned LONGEST_WAY = 100'000, NEAR = 12, NEAR_ONE_IN = 8;
     if (left) return {0, _dice.one_in(NEAR_ONE_IN) ? std::min(left, 1 + _dice.below(NEAR)) : left};
     const mv::kthread_t* const thread = mv::kthread_self();
-    return {thread ? hold_up(*thread) : 0, 1 + _dice.up_to(LONGEST_WAY)};
+    return {thread ? hold_up(*thread) : 0, 1 + _dice.up_to(LONGEST_WAY), is_not_waited_for};
 }
 
 uint64_t HoldUps::hold_up(const mv::kthread_t& thread) {

@@ -17,7 +17,7 @@ class BadMoments : public ControlledCard {
     static unsigned missed_during(const Body& change) {
         static unsigned most;
         most = 0;
-        board::on_missed_field = [](board::FieldUnit, unsigned, unsigned missed) {
+        board::on_missed_field = [](board::FieldUnit, unsigned, unsigned missed, uint64_t) {
             most = std::max(most, missed);
         };
         change();
