@@ -161,6 +161,10 @@ void FrameJudge::note_visits(unsigned output) {
     constexpr uint64_t LATELY = 100 * board::TICKS_PER_MS;
     std::vector<Shown> windows;
     if (GraphicsNode* const root = LayoutMgr::getDisplayRoot(output)) collect(root, root->rect, windows);
+    std::erase_if(_windows, [&](const auto& known) {  // one that comes back is a new one
+        return known.first->output == output &&
+               std::ranges::find(windows, known.first, &Shown::window) == windows.end();
+    });
     for (const auto& [window, part] : windows)
         if (std::exchange(_places[window], part) != part)
             _visits[output].push_back({widened(part), board::clock_now});
@@ -185,10 +189,6 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
     if (!root) return;
     std::vector<Shown> windows;
     collect(root, root->rect, windows);
-    std::erase_if(_windows, [&](const auto& known) {
-        return known.first->output == output &&
-               std::ranges::find(windows, known.first, &Shown::window) == windows.end();
-    });
     Rect canvas;
     GfxCanvas::canvases()[output].getRect(canvas);
     const bool restless = root->rect != canvas || is_crowded(output % cardinfo_num_banks());
