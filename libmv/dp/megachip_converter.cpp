@@ -86,8 +86,8 @@ bool MegaChipConverter::start_loader() {
     };
     restart();
     if (!step("DebugOn()", insist([this] { return _gprobe.DebugOn(); }))) return false;
-    const bool may_be_erased = isp_mode || _type == TYPE_UNKNOWN;  // then nothing is there to reset
-    if (!isp_mode && !insist([this] { return _gprobe.Reset(0); }) && !may_be_erased)
+    // An erased one has nothing to reset, and can't tell its type.
+    if (!isp_mode && !insist([this] { return _gprobe.Reset(0); }) && _type != TYPE_UNKNOWN)
         return step("Reset(0)", false);
     if (!_gprobe.upload_to_ram(LOADER, LOADER_ADDRESS, LOADER_BYTES, true)) return false;
     if (!step("RAMRun()", _gprobe.RAMRun(LOADER_ADDRESS))) return false;

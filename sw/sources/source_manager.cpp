@@ -59,7 +59,7 @@ void SourceManager::init() {
     applied = current;
     packet_port.setSpigotCount(num_inputs);
     const scaler_pkt_t reset = {.msg_type = scaler_pkt_t::RESET};
-    const mutex_guard streams(&ms_stream_mgr().mutex);
+    const StreamsGuard streams;
     packet_port.dispatch(&reset);
 }
 
@@ -168,7 +168,7 @@ static bool same_stream(const Config& a, const Config& b) {
 
 // Removals go first: an LSID may pass from one input to another. No frame sees a part of it.
 static void apply() {
-    const mutex_guard guard(&ms_stream_mgr().mutex);
+    const StreamsGuard streams;
     for_each_config([](u32 input, u32 slot, const Config& was, const Config& is) {
         if (was.references && !same_stream(was, is)) remove(input, slot, was.lsid);
     });

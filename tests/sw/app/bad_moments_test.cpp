@@ -24,6 +24,12 @@ class BadMoments : public ControlledCard {
         board::on_missed_field = nullptr;
         return most;
     }
+    static void show_full_walls() {
+        talk({"layout", "1", "4x4"});
+        talk({"layout", "3", "4x4"});
+        sleep_s(1);
+        board::duart_take_time();
+    }
     static bool i_draw() { return DisplayWallSys::canvasMutex()->owner == kthread_self(); }
 };
 
@@ -41,10 +47,7 @@ TEST_F(BadMoments, AThumbnailStaysWholeWhenItsServiceIsOvertaken) {
 
 TEST_F(BadMoments, OutputsGoOnWhileAResolutionChangesDuringAPass) {
     start([&] {
-        talk({"layout", "1", "4x4"});
-        talk({"layout", "3", "4x4"});
-        sleep_s(1);
-        board::duart_take_time();
+        show_full_walls();
         hold_up("render", 60, i_draw);
         EXPECT_LE(missed_during([] {
                       talk({"set", "outputResolution", "3", "1"});
@@ -57,10 +60,7 @@ TEST_F(BadMoments, OutputsGoOnWhileAResolutionChangesDuringAPass) {
 
 TEST_F(BadMoments, OutputsGoOnWhileTheWindowsAreListed) {
     start([&] {
-        talk({"layout", "1", "4x4"});
-        talk({"layout", "3", "4x4"});
-        sleep_s(1);
-        board::duart_take_time();
+        show_full_walls();
         clear_console();
         EXPECT_LE(missed_during([] { VideoWinMgr::instance().dump(); }), 1u);
         EXPECT_EQ(times_printed("Window: vis: 1"), 32u);
