@@ -58,8 +58,6 @@ void display_set_wall_mode(u32 rate_index) {
     wall_set_refresh_rate(rate_index);
 }
 
-static clock_family running_clock = CLOCK_UNSET;
-
 struct output_state {
     u32 raster = RASTERS, rate = FRAME_RATES;  // what it was last set up for
     u32 rotation = 0, format_4k = 0;
@@ -85,11 +83,25 @@ static void set_up(u32 out) {
     dp.end_change();
 }
 
+static clock_family running_clock = CLOCK_UNSET;
+
+static void switch_clock(clock_family family) {
+    if (family == running_clock) return;
+    running_clock = CLOCK_UNSET;  // none fits meanwhile
+    hw_set_output_clock_mode(family);
+    running_clock = family;
+}
+
+bool display_clock_fits() { return rates[wall_next_refresh_rate()].family == running_clock; }
+void display_switch_clock() {
+    mutex_guard guard(display_mode_lock());
+    switch_clock(rates[wall_next_refresh_rate()].family);
+}
+
 void display_update_all() {
     mutex_guard guard(display_mode_lock());
     const u32 rate = wall_refresh_rate();
-    if (rates[rate].family != running_clock) hw_set_output_clock_mode(rates[rate].family);
-    running_clock = rates[rate].family;
+    switch_clock(rates[rate].family);
     for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
         hw_set_output_raster(out);
         hw_set_output_reg1a(out, true);

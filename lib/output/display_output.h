@@ -6,9 +6,13 @@
 namespace mv {
 
 // Both bring the wall's active settings to the outputs: timing, PLL and DisplayPort of those that have
-// changed. They sleep half a second when they switch the clock.
+// changed. They sleep half a second if the clock does not fit yet.
 void display_outputs_init();
 void display_update_all();
+// Each family of frame rates has a clock of its own. So whoever can't sleep has it switched to that of the
+// next rate before the wall is updated.
+bool display_clock_fits();
+void display_switch_clock();
 
 void display_output_set_standard(u32 out, u32 raster);
 void display_set_wall_mode(u32 rate_index);  // despite its name: the refresh rate

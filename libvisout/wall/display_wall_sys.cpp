@@ -21,6 +21,7 @@ kmutex_t* DisplayWallSys::canvasMutex() {
 
 u32 wall_resolution(u32 output) { return wall.getResolution(output); }
 u32 wall_refresh_rate() { return wall.getRefreshRate(); }
+u32 wall_next_refresh_rate() { return wall.getNextRefreshRate(); }
 void wall_set_resolution(u32 raster, u32 output) { wall.setResolution(raster, output); }
 void wall_set_refresh_rate(u32 index) { wall.setRefreshRate(index); }
 void wall_set_dirty() { wall.setDirty(); }

@@ -71,7 +71,8 @@ class DisplayWallSys {
     u32 get3DMode(u32 output) const { return of(_mode3D, output); }
     void getActiveConfig(WallConfig& config) const { config = _active; }
     static constexpr u32 getConfigSize() { return sizeof(WallConfig); }
-    // These two are of the working copy.
+    // These three are of the working copy.
+    so_frm_rate_t getNextRefreshRate() const { return _working.refreshRate; }
     bool isResolutionInterlaced(u32 output) const;
     int getWallGrid(u32& cols, u32& rows) const;  // -1: the mode is no grid
 

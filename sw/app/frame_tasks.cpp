@@ -1,6 +1,7 @@
 #include "sw/app/frame_tasks.h"
 
 #include "lib/avm/audio/loudness.h"
+#include "lib/output/display_output.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "lib/util/trace.h"
 #include "libvisin/audio/audio_alarm_cfg.h"
@@ -44,7 +45,7 @@ class FrameTask {
     kthread_t _thread;
 };
 
-FrameTask thumbnails, audio_meter;
+FrameTask thumbnails, audio_meter, output_clock;
 
 // ---- Thumbnails
 
@@ -83,6 +84,8 @@ void meter_next_inputs() {
 
 u32 audio_meter_thread(void*) { audio_meter.serve(3, "Audio LP", meter_next_inputs); }
 
+u32 output_clock_thread(void*) { output_clock.serve(4, "Output Clock", display_switch_clock); }
+
 }  // namespace
 
 void thumb_capture_start() { thumbnails.start("thumb_capt", 17, thumb_capture_thread); }
@@ -100,5 +103,8 @@ void audio_meter_start() {
 }
 
 void audio_meter_request() { audio_meter.request(); }
+
+void output_clock_start() { output_clock.start("output_clock", 17, output_clock_thread); }
+void output_clock_request() { output_clock.request(); }
 
 }  // namespace mv

@@ -170,8 +170,10 @@ static void update_wall() {
     DisplayWallSys::instance().update();
 }
 
-// While the renderer draws, the wall stays dirty for the next frame.
+// While the renderer draws or the clock of another frame rate starts, the wall stays dirty for the next
+// frame.
 static void apply_display_wall() {
+    if (!display_clock_fits()) return output_clock_request();
     if (!mutex_try_lock(DisplayWallSys::canvasMutex())) return;
     update_wall();
     display_update_all();
@@ -234,6 +236,7 @@ void oisr_init() {
     late_prints::start(31);
     thumb_capture_start();
     audio_meter_start();
+    output_clock_start();
     uc_scaler_init();
     hw_set_spartan_word96(0);
     output_capture_start();

@@ -7,7 +7,6 @@
 #include "board/chips/duart.h"
 #include "board/chips/rtc.h"
 #include "board/fpga/missed_fields.h"
-#include "board/fpga/spartan.h"
 #include "board/processor/cpu.h"
 #include "tools/services.h"
 #include "tools/side_by_side.h"
@@ -52,7 +51,6 @@ class Soak {
     void judge(const State& fresh);
     void watch();
     void miss_field(FieldUnit unit, unsigned number, unsigned missed, uint64_t ticks);
-    bool output_clocks_start();
     void print(char c);
     void find(const Findings& findings, const std::string& where = "");
     bool in_round() const { return _shop && clock_now < _shop->round_end; }
@@ -68,7 +66,6 @@ class Soak {
     Round _round;
     unsigned _working = 0;  // operators amid an action
     bool _over = false;
-    uint64_t _clock_mode = 0, _clocks_run = 0;  // as last seen; from when on
     Event _end{[] { card_end(End::FINISHED); }};
 };
 
@@ -85,8 +82,7 @@ Soak::Soak(const std::string& folder, const SoakOptions& options)
         return soak->in_round() ? soak->_hold_ups.at_branch(left) : BranchPause{0, 1000};
     });
     on_missed_field = [](FieldUnit unit, unsigned number, unsigned missed, uint64_t ticks) {
-        const bool excused = unit == FieldUnit::OUTPUTS && soak->output_clocks_start();
-        if (!excused && soak->in_round()) soak->miss_field(unit, number, missed, ticks);
+        if (soak->in_round()) soak->miss_field(unit, number, missed, ticks);
     };
     new SideBySide([this] { watch(); });
     _frames.forgives_new_streams = true;
@@ -249,16 +245,6 @@ void Soak::watch() {
         alarm(HOST_SECONDS);
         find(threads.look());
     }
-}
-
-// For another family of frame rates all outputs get new clocks, and have none for half a second.
-bool Soak::output_clocks_start() {
-    constexpr uint32_t CLOCK_MODE = 56;
-    constexpr uint64_t LONGEST = 600 * TICKS_PER_MS;
-    const uint64_t mode = spartan().written(CLOCK_MODE);
-    if (mode != _clock_mode) _clocks_run = clock_now + LONGEST;
-    _clock_mode = mode;
-    return clock_now < _clocks_run;
 }
 
 // When one is missed a picture stands still for a frame, which nobody sees. An input that changes its signal

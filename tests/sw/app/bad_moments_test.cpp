@@ -30,6 +30,10 @@ class BadMoments : public ControlledCard {
         sleep_s(1);
         board::duart_take_time();
     }
+    static void show_rate(const std::string& hundredths) {
+        talk({"rpc", "set.output.resolution",
+              R"({"output_id":1,"resolution_id":16,"refresh_rate":)" + hundredths + "}"});
+    }
     static bool i_draw() { return DisplayWallSys::canvasMutex()->owner == kthread_self(); }
 };
 
@@ -55,6 +59,21 @@ TEST_F(BadMoments, OutputsGoOnWhileAResolutionChangesDuringAPass) {
                   }),
                   1u);
         EXPECT_EQ(wall(3).height, 1080u);
+    });
+}
+
+// 60 Hz, then 50 and 59.94, each of which has a clock of its own.
+TEST_F(BadMoments, OutputsGoOnWhileTheirClocksStartAnew) {
+    start([&] {
+        show_full_walls();
+        for (const std::string rate : {"5000", "5994", "2500", "6000"}) {
+            EXPECT_LE(missed_during([&] {
+                          show_rate(rate);
+                          sleep_s(2);
+                      }),
+                      1u)
+                << rate;
+        }
     });
 }
 
