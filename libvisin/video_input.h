@@ -3,6 +3,8 @@
 // without a lock; what is handed out as Locked holds the input's lock, which is not recursive:
 //     video.ancillary()->afd = word;
 #pragma once
+#include <assert.h>
+
 #include "lib/util/geometry/rect.h"
 #include "libvisin/faults/fault_mgr.h"
 #include "libvisin/nielsen/nielsen_data.h"
@@ -11,7 +13,6 @@
 #include "libvisin/video/video_settings.h"
 #include "sw/standards/video_standard.h"
 #include "zyk/kmutex.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 class QoslWriter;

@@ -1,5 +1,7 @@
 #include "libvisout/profile.h"
 
+#include <assert.h>
+
 #include <cstring>
 #include <iterator>
 
@@ -7,7 +9,6 @@
 #include "lib/util/text.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

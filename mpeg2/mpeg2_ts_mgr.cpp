@@ -1,5 +1,7 @@
 #include "mpeg2/mpeg2_ts_mgr.h"
 
+#include <assert.h>
+
 #include <bit>
 #include <cstring>
 #include <utility>
@@ -11,7 +13,6 @@
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
-#include "zyk/libc/assert.h"
 #include "zyk/timebase.h"
 
 namespace mv {

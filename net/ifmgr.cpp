@@ -1,12 +1,13 @@
 #include "net/ifmgr.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "lib/util/number.h"
 #include "net/ip/ip.h"
 #include "net/ip/reassembly.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

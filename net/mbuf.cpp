@@ -1,12 +1,13 @@
 #include "net/mbuf.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "net/net_lock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,12 +1,13 @@
 #include "net/net_settings.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "net/net_config.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "bsp/boot_env.h"
+#include "lib/util/images/kobu.h"
 #include "lib/util/number.h"
 #include "sw/sdi/fpga/fpga_capabilities.h"
 #include "zyk/kprintf.h"
@@ -136,5 +137,12 @@ u32 cardinfo_num_data_port_pairs() { return units[DATA_PORTS] / 2; }
 u32 cardinfo_data_ports_per_bank() { return per_bank(units[DATA_PORTS]); }
 u32 cardinfo_data_port_pairs_per_bank() { return per_bank(units[DATA_PORTS]) / 2; }
 u32 cardinfo_num_encoders() { return units[ENCODERS]; }
+
+const char* cardinfo_build_date() { return kobu_get_date(); }
+const char* cardinfo_build_version() { return kobu_get_version(); }
+u32 cardinfo_build_major() { return kobu_get_major(); }
+u32 cardinfo_build_minor() { return kobu_get_minor(); }
+u32 cardinfo_build_point() { return kobu_get_point(); }
+u32 cardinfo_build_number() { return kobu_get_build(); }
 
 }  // namespace mv

@@ -1,7 +1,6 @@
 // Which card this is and what it has: from the boot environment and the table of products, later lowered to
 // what the FPGAs report. board_identity_init comes before all else here.
 #pragma once
-#include "lib/util/images/kobu.h"
 #include "lib/util/types.h"
 
 namespace mv {
@@ -56,11 +55,11 @@ constexpr u32 cardinfo_max_lines() { return 1200; }
 constexpr u32 cardinfo_bus_clock_hz() { return 750'000'000; }  // not the platform bus's, see bus_frequency
 
 // ---- The running image
-inline const char* cardinfo_build_date() { return kobu_get_date(); }
-inline const char* cardinfo_build_version() { return kobu_get_version(); }
-inline u32 cardinfo_build_major() { return kobu_get_major(); }
-inline u32 cardinfo_build_minor() { return kobu_get_minor(); }
-inline u32 cardinfo_build_point() { return kobu_get_point(); }
-inline u32 cardinfo_build_number() { return kobu_get_build(); }
+const char* cardinfo_build_date();
+const char* cardinfo_build_version();
+u32 cardinfo_build_major();
+u32 cardinfo_build_minor();
+u32 cardinfo_build_point();
+u32 cardinfo_build_number();
 
 }  // namespace mv

@@ -1,9 +1,11 @@
 #include "sw/fpga_reg_if.h"
 
+#include <assert.h>
+
 #include "sw/cardinfo.h"
+#include "sw/fpga_windows.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -4,8 +4,7 @@
 //     fpga_write(hw_out_reg(output, 0x1b), u64(page) << 24);
 //     const u32 pending = u32(fpga_read({bank, 4}));
 #pragma once
-#include "bsp/pci/pci.h"
-#include "zyk/memory/mm.h"
+#include "lib/util/types.h"
 
 namespace mv {
 
@@ -53,19 +52,5 @@ void hw_lock();  // for other ports that take several registers; not recursive
 void hw_unlock();
 // Gives such a port a command and waits while bit 0 of its other register is set. False: it stayed so.
 bool hw_port_command(u32 bank, u32 command_index, u32 busy_index, u64 command);
-
-// ---- The windows, which the start-up fills in
-using fpga_reg_t = u32;  // effective address of a register window; 0: none
-
-namespace FPGA {
-void map_space(u32 fpga, fpga_reg_t space);
-void map_buffer(u32 fpga, u32 buffer);
-void set_tag(u32 fpga, PCI::tag_t tag);
-// What other bus masters call the windows: physical addresses.
-mm_paddr_t get_page_local(u32 fpga, u32 page);  // of 4 KiB, in the buffer memory
-mm_paddr_t get_reg_local(u32 fpga);
-bool check_space(u32 fpga);  // prints the address; false: none
-bool check_buffer(u32 fpga);
-}  // namespace FPGA
 
 }  // namespace mv

@@ -1,8 +1,9 @@
 #include "sw/qb204_hardware.h"
 
+#include <assert.h>
+
 #include "sw/sdi/spartan_words.h"
 #include "zyk/critical.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -8,6 +8,7 @@
 #include "lib/util/number.h"
 #include "lib/util/trace.h"
 #include "sw/cardinfo.h"
+#include "sw/fpga_windows.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -1,8 +1,9 @@
 #include "captions/osd/osd_caption_buffer.h"
 
+#include <assert.h>
+
 #include "sw/fpga_reg_if.h"
 #include "sw/sources/vidcfg.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,9 +1,9 @@
 #include "captions/teletext/wst_codes.h"
 
+#include <assert.h>
+
 #include <array>
 #include <bit>
-
-#include "zyk/libc/assert.h"
 
 namespace mv {
 namespace {

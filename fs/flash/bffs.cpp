@@ -1,11 +1,12 @@
 // Descriptors on the flash. Every access is cut into pieces that the device can read, program or erase in one
 // go, and leaves the erase blocks locked.
+#include <assert.h>
+
 #include <cstring>
 
 #include "fs/flash/flash.h"
 #include "lib/util/number.h"
 #include "zyk/kmutex.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

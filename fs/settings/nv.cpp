@@ -1,5 +1,7 @@
 // The store below nvcfg. Changed settings wait in memory until they fall due; then their records go to the
 // active one of two flash blocks. When that is full, everything moves to the other.
+#include <assert.h>
+
 #include <cstring>
 #include <initializer_list>
 #include <utility>
@@ -13,7 +15,6 @@
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
-#include "zyk/libc/assert.h"
 #include "zyk/timebase.h"
 
 namespace mv {

@@ -1,11 +1,12 @@
 #include "fs/settings/nv_cache.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "board/door.h"
 #include "fs/settings/nv_block.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

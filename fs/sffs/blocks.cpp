@@ -1,8 +1,8 @@
 #include "fs/sffs/blocks.h"
 
-#include <algorithm>
+#include <assert.h>
 
-#include "zyk/libc/assert.h"
+#include <algorithm>
 
 namespace mv::sffs {
 

@@ -1,11 +1,12 @@
 #include "fs/sffs/file_handler.h"
 
+#include <assert.h>
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
 
 #include "fs/sffs/log.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,9 +1,10 @@
 #include "fs/sffs/log.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "lib/util/bytes.h"
-#include "zyk/libc/assert.h"
 
 namespace mv::sffs {
 

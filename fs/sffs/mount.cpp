@@ -1,9 +1,10 @@
 // How the tables come about: from the log and a look at every block that no file has, or empty by a format.
+#include <assert.h>
+
 #include "bsp/board_support.h"
 #include "fs/sffs/file_handler.h"
 #include "fs/sffs/log.h"
 #include "fs/sffs/service.h"
-#include "zyk/libc/assert.h"
 
 static bool init;
 

@@ -1,12 +1,13 @@
 #include "fs/sffs/service.h"
 
+#include <assert.h>
+
 #include <algorithm>
 #include <utility>
 
 #include "fs/sffs/file_handler.h"
 #include "fs/sffs/log.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,9 +1,10 @@
 #include "fs/sffs/sf2.h"
 
+#include <assert.h>
+
 #include "fs/flash/flash.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

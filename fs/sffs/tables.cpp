@@ -1,9 +1,10 @@
 #include "fs/sffs/tables.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "lib/util/mutex.h"
-#include "zyk/libc/assert.h"
 
 namespace mv::sffs {
 

@@ -1,7 +1,8 @@
 #include "layout/drivers/data_driver.h"
 
+#include <assert.h>
+
 #include "layout/drivers/pooled_driver.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,10 +1,11 @@
+#include <assert.h>
+
 #include "lib/input/input_ip.h"
 #include "lib/util/number.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/reference/tav_reference.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

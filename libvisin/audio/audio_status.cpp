@@ -1,6 +1,7 @@
 // An audio input's part of the status packet.
+#include <assert.h>
+
 #include "libvisin/audio/audio_input.h"
-#include "zyk/libc/assert.h"
 
 namespace mv::visin {
 

@@ -1,8 +1,9 @@
 #include "libvisin/faults/fault_table.h"
 
+#include <assert.h>
+
 #include "libvisin/faults/fault_hysteresis.h"
 #include "sw/fpga_reg_if.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

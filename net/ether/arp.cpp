@@ -1,5 +1,7 @@
 #include "net/ether/arp.h"
 
+#include <assert.h>
+
 #include <cstring>
 #include <utility>
 
@@ -7,7 +9,6 @@
 #include "net/ifmgr.h"
 #include "net/net_lock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

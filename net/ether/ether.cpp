@@ -1,5 +1,7 @@
 #include "net/ether/ether.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "lib/util/bytes.h"
@@ -10,7 +12,6 @@
 #include "net/netproc.h"
 #include "net/netutil.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,3 +1,5 @@
+#include <assert.h>
+
 #include <cstring>
 
 #include "bsp/boot_env.h"
@@ -5,7 +7,6 @@
 #include "net/netutil.h"
 #include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

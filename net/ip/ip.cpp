@@ -1,5 +1,7 @@
 #include "net/ip/ip.h"
 
+#include <assert.h>
+
 #include <cstring>
 
 #include "net/ifmgr.h"
@@ -10,7 +12,6 @@
 #include "net/tcp/tcp.h"
 #include "net/udp.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,10 +1,11 @@
 #include "net/ip/route.h"
 
+#include <assert.h>
+
 #include "net/ifmgr.h"
 #include "net/net_lock.h"
 #include "net/netutil.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,5 +1,7 @@
 #include "net/tcp/socket.h"
 
+#include <assert.h>
+
 #include <cstring>
 #include <utility>
 
@@ -9,7 +11,6 @@
 #include "net/tcp/socket_record.h"
 #include "net/tcp/tcp.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,5 +1,7 @@
 #include "net/tcp/socket_record.h"
 
+#include <assert.h>
+
 #include "lib/util/number.h"
 #include "net/net_lock.h"
 #include "net/netutil.h"
@@ -7,7 +9,6 @@
 #include "net/tcp/tcp.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,9 +1,10 @@
 // What a connection sends, and when.
+#include <assert.h>
+
 #include "lib/util/number.h"
 #include "net/ifmgr.h"
 #include "net/netutil.h"
 #include "net/tcp/tcpcb.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,11 +1,12 @@
 // A connection's four timers, and the estimate of its round trip that two of them go by.
+#include <assert.h>
+
 #include "bsp/time/ts_printf.h"
 #include "lib/util/number.h"
 #include "net/netutil.h"
 #include "net/tcp/socket.h"
 #include "net/tcp/tcp.h"
 #include "net/tcp/tcpcb.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,11 +1,12 @@
 // A connection's beginning and end, and the requests of its socket.
 #include "net/tcp/tcpcb.h"
 
+#include <assert.h>
+
 #include "net/ip/ip.h"
 #include "net/tcp/slot_pool.h"
 #include "net/tcp/socket.h"
 #include "net/tcp/tcp.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

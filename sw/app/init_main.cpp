@@ -1,5 +1,7 @@
 #include "sw/app/init_main.h"
 
+#include <assert.h>
+
 #include "bsp/board_support.h"
 #include "bsp/serial/serial_ports.h"
 #include "bsp/time/ts_printf.h"
@@ -19,6 +21,7 @@
 #include "lib/dp/tav_dp.h"
 #include "lib/output/display_output.h"
 #include "lib/scale/tav_scaler_container.h"
+#include "lib/util/images/kobu.h"
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/time/global_timers.h"
 #include "libmv/protocols/time/ltc.h"
@@ -60,7 +63,6 @@
 #include "sw/tav_dma.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

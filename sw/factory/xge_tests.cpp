@@ -1,4 +1,6 @@
 // The data ports: each has a generator that sends a pattern, and a checker that counts what comes back.
+#include <assert.h>
+
 #include "lib/output/ip/tav_udpip_encap.h"
 #include "lib/util/number.h"
 #include "net/netutil.h"
@@ -10,7 +12,6 @@
 #include "sw/sdi/tav_xcvr_reconfig.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 namespace {

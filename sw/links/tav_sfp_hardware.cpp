@@ -1,5 +1,7 @@
 #include "sw/links/tav_sfp_hardware.h"
 
+#include <assert.h>
+
 #include <cmath>
 #include <cstring>
 
@@ -11,7 +13,6 @@
 #include "sw/sdi/spartan_words.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

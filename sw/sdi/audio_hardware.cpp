@@ -1,12 +1,13 @@
 #include "sw/sdi/audio_hardware.h"
 
+#include <assert.h>
+
 #include <initializer_list>
 
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/visin_counts.h"
 #include "sw/tav_dma.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

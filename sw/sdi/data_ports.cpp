@@ -1,10 +1,11 @@
 #include "sw/sdi/data_ports.h"
 
+#include <assert.h>
+
 #include "board/door.h"
 #include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,9 +1,10 @@
 #include "sw/sdi/encoders.h"
 
+#include <assert.h>
+
 #include "lib/util/number.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,11 +1,12 @@
 #include "sw/sdi/spartan_words.h"
 
+#include <assert.h>
+
 #include "bsp/spartan.h"
 #include "lib/util/number.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 #include "zyk/timebase.h"
 
 namespace mv {

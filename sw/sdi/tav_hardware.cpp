@@ -1,5 +1,7 @@
 #include "sw/sdi/tav_hardware.h"
 
+#include <assert.h>
+
 #include "bsp/spartan.h"
 #include "lib/output/output_calls.h"
 #include "lib/util/number.h"
@@ -10,7 +12,6 @@
 #include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

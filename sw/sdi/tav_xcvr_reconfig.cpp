@@ -1,5 +1,7 @@
 #include "sw/sdi/tav_xcvr_reconfig.h"
 
+#include <assert.h>
+
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/input_hardware.h"
@@ -8,7 +10,6 @@
 #include "sw/sdi/tav_hardware.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

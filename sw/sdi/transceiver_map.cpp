@@ -1,10 +1,11 @@
 #include "sw/sdi/transceiver_map.h"
 
+#include <assert.h>
+
 #include "lib/util/number.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/interlinks.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,7 +1,8 @@
 #include "sw/sdi/visin_hardware.h"
 
+#include <assert.h>
+
 #include "sw/fpga_reg_if.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,10 +1,11 @@
 #include "sw/sdi/visout_hardware.h"
 
+#include <assert.h>
+
 #include "lib/output/output_calls.h"
 #include "lib/util/number.h"
 #include "lib/util/quotient.h"
 #include "sw/fpga_reg_if.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -6,6 +6,7 @@
 #include "bsp/spartan.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/fpga_windows.h"
 #include "zyk/kernel.h"
 
 namespace mv {

@@ -1,6 +1,7 @@
 #include "sw/fpga_reg_if.h"
 
 #include "board/fpga/fpga.h"
+#include "sw/fpga_windows.h"
 #include "tests/support/hardware_test.h"
 
 namespace mv {

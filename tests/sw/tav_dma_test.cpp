@@ -4,6 +4,7 @@
 
 #include "board/fpga/fpga.h"
 #include "bsp/dma.h"
+#include "sw/fpga_windows.h"
 #include "tests/support/hardware_test.h"
 #include "tests/support/threads.h"
 

@@ -1,5 +1,7 @@
 #include "zyk/panic.h"
 
+#include <assert.h>
+
 #include <cstdio>
 #include <sstream>
 
@@ -11,7 +13,6 @@
 #include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kmutex.h"
 #include "zyk/kthread.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

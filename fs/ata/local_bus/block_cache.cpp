@@ -1,9 +1,9 @@
 #include "fs/ata/local_bus/block_cache.h"
 
+#include <assert.h>
+
 #include <algorithm>
 #include <cstring>
-
-#include "zyk/libc/assert.h"
 
 namespace mv::local_ata {
 

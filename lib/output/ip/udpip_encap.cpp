@@ -1,11 +1,12 @@
 #include "lib/output/ip/udpip_encap.h"
 
+#include <assert.h>
+
 #include <bit>
 #include <cstring>
 
 #include "lib/util/bytes.h"
 #include "net/mbuf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

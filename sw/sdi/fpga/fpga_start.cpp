@@ -1,5 +1,7 @@
 #include "sw/sdi/fpga/fpga_start.h"
 
+#include <assert.h>
+
 #include "bsp/cpld.h"
 #include "bsp/pci/pcie_switch.h"
 #include "bsp/pci/pex_registers.h"
@@ -7,12 +9,12 @@
 #include "mpi/flash_lock.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/fpga_windows.h"
 #include "sw/sdi/fpga/fpga_capabilities.h"
 #include "sw/sdi/fpga/fpga_load.h"
 #include "sw/sdi/fpga/pci_drivers.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -4,6 +4,7 @@
 #include "fs/media/media.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/fpga_windows.h"
 #include "zyk/kprintf.h"
 
 namespace mv {

@@ -1,9 +1,11 @@
 #include "sw/sdi/fpga/temperatures.h"
 
+#include <assert.h>
+
+#include "board/door.h"
 #include "bsp/i2c.h"
 #include "sw/fpga_reg_if.h"
 #include "zyk/kprintf.h"
-#include "zyk/libc/assert.h"
 
 namespace mv {
 

@@ -1,10 +1,11 @@
 // How the files of the input layer reach the registers of an input; nobody else needs this. Many of these
 // registers mean one thing when read and another when written, and an input that the card lacks is a panic.
 #pragma once
+#include <assert.h>
+
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/sdi/visin_counts.h"
-#include "zyk/libc/assert.h"
 
 namespace mv::visin {
 

@@ -11,6 +11,7 @@
 #include "lib/util/geometry/rect.h"
 #include "sw/app/default_layouts.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/fpga_windows.h"
 #include "sw/sdi/tav_hardware.h"
 #include "tests/support/host.h"
 #include "tests/support/started_card.h"
