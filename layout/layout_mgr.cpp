@@ -1,5 +1,6 @@
 #include "layout/layout_mgr.h"
 
+#include "bsp/serial/held_prints.h"
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_theme.h"
 #include "layout/object_registry.h"
@@ -302,6 +303,7 @@ static void dumpTree(const GraphicsNode* node, u32 depth) {
 }
 
 void LayoutMgr::dumpDisplay(u32 n) {
+    const held_prints page;
     lockAll();
     if (const Background* const root = getDisplayRoot(n)) dumpTree(root, 0);
     unlockAll();

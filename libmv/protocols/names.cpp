@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "bsp/serial/held_prints.h"
 #include "lib/util/number.h"
 #include "lib/util/unicode/utf8.h"
 #include "libvisin/faults/fault_names.h"
@@ -81,6 +82,7 @@ bool input_name_get_utf8(u32 input, u32 size, char* name) {
 }
 
 void input_names_dump() {
+    const held_prints page;
     mutex_guard guard(&lock);
     for (u32 i = 0; i < table.input_count; ++i) {
         kprintf("Input %d: ", i + 1);

@@ -1,4 +1,5 @@
 // What the displays are made of: pixels, fonts, pictures, objects and their data drivers.
+#include "bsp/serial/held_prints.h"
 #include "layout/drivers/data_driver.h"
 #include "layout/layout_mgr.h"
 #include "layout/objects/video/video_display.h"
@@ -67,7 +68,9 @@ void video_loss_images_show() {
 // ---- Objects
 
 s32 background_prompt() {
-    const DisplayGuard display(prompt_display());
+    const u32 n = prompt_display();
+    const held_prints page;
+    const DisplayGuard display(n);
     if (!display.root) return menu_refuse("Error: invalid output!");
     display.root->dump();
     return 0;
@@ -88,6 +91,7 @@ void display_tables_dump() {
 }
 
 s32 display_object_dump(u32 display, u32 id) {
+    const held_prints page;
     GraphicsNode* const object = LayoutMgr::lockObject(display, id);
     if (!object) return menu_refuse("Object does not exist!");
     object->dump();

@@ -1,11 +1,15 @@
 // Threads that lose the processor where it hurts, on a card whose console takes its time.
 #include "board/chips/duart.h"
 #include "board/fpga/missed_fields.h"
+#include "layout/layout_mgr.h"
 #include "lib/scale/tav_thumbnail_manager.h"
+#include "libmv/protocols/names.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/windows/video_win_mgr.h"
+#include "sw/menus/engineering/actions.h"
 #include "tests/support/controlled_card.h"
 #include "tests/support/hold_up.h"
+#include "tests/support/threads.h"
 #include "tests/support/video/shown_input.h"
 
 namespace mv {
@@ -83,6 +87,29 @@ TEST_F(BadMoments, OutputsGoOnWhileTheWindowsAreListed) {
         clear_console();
         EXPECT_LE(missed_during([] { VideoWinMgr::instance().dump(); }), 1u);
         EXPECT_EQ(times_printed("Window: vis: 1"), 32u);
+    });
+}
+
+// Each of its passes needs what the pages are printed from.
+TEST_F(BadMoments, TheRendererGoesOnWhilePagesArePrinted) {
+    start([&] {
+        show_full_walls();
+        u64 longest_us = 0;
+        start_thread("like render", 20, [&] {
+            for (;; sleep_ms(1)) {
+                const u64 began = uptime_us();
+                LayoutMgr::lockAll();
+                LayoutMgr::unlockAll();
+                names_snapshot();
+                longest_us = std::max(longest_us, uptime_us() - began);
+            }
+        });
+        clear_console();
+        display_tables_dump();
+        display_object_dump(0, 1);
+        input_names_dump();
+        EXPECT_EQ(times_printed("Input 36: "), 1u);
+        EXPECT_LT(longest_us, 10'000u);
     });
 }
 

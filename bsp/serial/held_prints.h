@@ -1,0 +1,20 @@
+// For a page that is printed under a lock: others need that sooner than the console is ready. What the thread
+// prints while one of these is in scope goes to memory, and to the console at the scope's end. So it stands
+// before the lock:
+//     const held_prints page;
+//     const DisplayGuard display(n);
+#pragma once
+#include "lib/util/types.h"
+
+namespace mv {
+
+class held_prints {
+  public:
+    held_prints();
+    ~held_prints();
+    held_prints(const held_prints&) = delete;
+};
+
+bool held_prints_take(const char* text, u32 length);  // the console's: whether the text is held
+
+}  // namespace mv
