@@ -45,9 +45,11 @@ bool avm_wst_seen(u32 input) { return take(input, &AvmFlags::teletextSeen); }
 u32 avm_services_seen(u32 input) { return take(input, &AvmFlags::servicesSeen); }
 
 void wst_decoder_reset(u32 input) {
+    if (AncillaryReader* reader = reader_of(input)) reader->flags().otherSignal = true;
+}
+void wst_apply_page_number(u32 input) {
     if (AncillaryReader* reader = reader_of(input)) reader->flags().restartTeletext = true;
 }
-void wst_apply_page_number(u32 input) { wst_decoder_reset(input); }  // it starts again with that page
 
 void selectDecodeServiceNum(u32 source, u32 service) {
     if (AncillaryReader* reader = reader_of(source)) reader->flags().service = service;

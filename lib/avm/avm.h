@@ -10,7 +10,7 @@ void avm_init();
 
 // ---- For "ivisr_lp"
 void avm_process_frame(u32 input, s32);  // at each field
-void avm_video_lost(u32 input);          // captions, time code and aspect code go with it
+void avm_video_lost(u32 input);          // all that was read beside it goes, too
 
 // ---- Since the last call
 bool avm_afd_present(u32 input);
@@ -19,7 +19,7 @@ bool avm_wst_seen(u32 input);
 u32 avm_services_seen(u32 input);  // of digital captions; bit 0 for service 1
 
 // ---- Requests, for the next field
-void wst_decoder_reset(u32 input);
+void wst_decoder_reset(u32 input);                     // its standard has changed: as if video was lost
 void wst_apply_page_number(u32 input);                 // VideoInput::getParam
 void selectDecodeServiceNum(u32 source, u32 service);  // of digital captions; 0: none
 

@@ -30,6 +30,7 @@ void AncillaryReader::registerPackets() {
 }
 
 void AncillaryReader::readField() {
+    if (_flags.otherSignal.exchange(false)) forgetSignal();
     _captions.begin();
     if (_video.getFormat().picture.standardDefinition) {
         readSdWords();
@@ -40,26 +41,28 @@ void AncillaryReader::readField() {
     }
     readPackets();
     _captions.end();
-    dropLapsed(false);
+    dropLapsed();
 }
 
 void AncillaryReader::videoLost() {
     emptyTeletextQueue();
-    _captions.videoLost();
-    setVideoIndex(0);
-    dropLapsed(true);
+    forgetSignal();
+    dropLapsed();
+    _captions.restartWaits();
+}
+
+void AncillaryReader::forgetSignal() {
+    _captions.forgetSignal();
+    for (Presence* thing : {&_afd, &_timeCode, &_sourceId}) thing->forget();
+    _videoIndex = 0;
+    *_video.ancillary() = {};
 }
 
 // What has not come for a second is not shown any longer.
-void AncillaryReader::dropLapsed(bool all) {
-    const auto ends = [all](Presence& thing) {
-        const bool now = all ? thing.present() : thing.lapsed();
-        if (now) thing.forget();
-        return now;
-    };
-    if (ends(_afd)) _video.ancillary()->afd = 0;
-    if (ends(_timeCode)) std::ranges::fill(_video.ancillary()->vitcText, 0);
-    if (ends(_sourceId)) std::ranges::fill(_video.ancillary()->sourceIdText, 0);
+void AncillaryReader::dropLapsed() {
+    if (_afd.lapsed()) _video.ancillary()->afd = 0;
+    if (_timeCode.lapsed()) std::ranges::fill(_video.ancillary()->vitcText, 0);
+    if (_sourceId.lapsed()) std::ranges::fill(_video.ancillary()->sourceIdText, 0);
     _video.signalFlags().vitc = _timeCode.present();
     _video.signalFlags().sourceId = _sourceId.present();
 }

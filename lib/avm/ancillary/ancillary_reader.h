@@ -36,7 +36,8 @@ class AncillaryReader {
     void takeClip(ByteSpan bytes);
     void takeTimeCode(u64 bits);
     void setVideoIndex(u32 word);
-    void dropLapsed(bool all);
+    void dropLapsed();
+    void forgetSignal();
 
     visin::VideoInput& _video;
     AvmFlags _flags;

@@ -12,6 +12,7 @@ struct AvmFlags {
     std::atomic<u32> servicesSeen = 0;  // of digital captions; bit 0 for service 1
     // Until the next field
     std::atomic<bool> restartTeletext = true;  // with the input's page number
+    std::atomic<bool> otherSignal = false;     // nothing of the last one stays
     std::atomic<u32> service = 0;              // of digital captions, to be drawn
 };
 

@@ -26,7 +26,8 @@ class InputCaptions {
     }
     void end();
 
-    void videoLost();
+    void forgetSignal();
+    void restartWaits();  // of the faults that are fed at each field
 
   private:
     struct Choice {

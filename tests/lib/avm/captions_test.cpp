@@ -107,14 +107,30 @@ TEST_F(Captions, OthersStayUpAsLongAsTheirSenderIsThere) {
     });
 }
 
-TEST_F(Captions, GoWithTheVideo) {
-    start_with("525i59.94 captions=on timecode=on", [] {
+// Else a signal would be shown with the words of the one before it.
+TEST_F(Captions, GoWithTheirSignalAndSoDoesAllThatCameWithIt) {
+    start_with("1080i59.94", [] {
+        const auto read = [] {
+            const input_status_t s = status();
+            return captions() + text(s.programName) + text(s.clip.clipName) + text(s.vitcText) +
+                   std::to_string(video().getPayloadId());
+        };
         choose_channel(1);
-        sleep_s(1);
-        EXPECT_EQ(captions(), "14,12 Input 3|");
-        set_signal("off");
-        sleep_ms(200);
-        EXPECT_EQ(captions() + text(status().vitcText), "");
+        u32 service = 0;
+        for (const char* next : {"720p59.94", "1080i59.94", "525i59.94", "off"}) {
+            SCOPED_TRACE(next);
+            selectDecodeServiceNum(INPUT, service ^= 1);
+            send(0x41, 0x01, {0, 0, 0, 7});
+            send(0x53, 0x40, bytes_of("Clip") + Bytes(91, 0));
+            input_queue_line21(INPUT, 1, with_parity(xds_packet(1, 3, bytes_of("Show"))));
+            send_service(Bytes{0x98, 0x20, 0, 0, 0, 31, 0} + bytes_of("Words"));
+            say(line21_control(0x14, 0x29) + line21_control(0x11, 0x40) + line21_text("Words"));
+            EXPECT_EQ(read(), "0,0 Words|ShowClip7");
+            set_signal(next);
+            sleep_ms(200);
+            EXPECT_EQ(read(), "0");
+            sleep_s(2);
+        }
     });
 }
 
