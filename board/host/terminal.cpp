@@ -10,6 +10,7 @@
 
 #include "board/card.h"
 #include "board/chips/duart.h"
+#include "board/host/code_place.h"
 #include "board/host/pace.h"
 
 namespace board {
@@ -48,7 +49,14 @@ static void show(char c, const std::string& stop_at) {
     const bool seen = last == '\r' && (c == '\r' || c == '\n');
     last = c;
     if (seen) return;
-    if (c == '\r') c = '\n';
+    static std::string line;
+    if (c == '\r') {
+        std::fputs(code_place(line).c_str(), stdout);
+        line.clear();
+        c = '\n';
+    } else {
+        line += c;
+    }
     std::putchar(c);
 
     static std::string recent;

@@ -8,6 +8,7 @@
 
 #include "board/chips/duart.h"
 #include "board/door.h"
+#include "board/host/code_place.h"
 #include "zyk/timebase.h"
 
 namespace mv {
@@ -58,16 +59,16 @@ board::End CardTest::end_of(Body body) { return run_on_kernel(card, std::move(bo
 void CardTest::run(Body body) {
     const board::End end = end_of(std::move(body));
     EXPECT_EQ(end, board::End::FINISHED) << "The card ended before the test's body did. Its console:\n"
-                                         << console();
+                                         << board::with_code_places(lines());
 }
 
 void CardTest::expect_panic(const std::string& message, Body body) {
-    EXPECT_EQ(end_of(std::move(body)), board::End::RESET) << console();
+    EXPECT_EQ(end_of(std::move(body)), board::End::RESET) << lines();
     const std::string text = lines();
     const size_t report = std::min(text.find("panic["), text.find("panic: "));
     ASSERT_NE(report, std::string::npos) << "No panic. The console:\n" << text;
     const std::string line = text.substr(report, text.find('\n', report) - report);
-    EXPECT_NE(line.find(message), std::string::npos) << line;
+    EXPECT_NE(line.find(message), std::string::npos) << board::with_code_places(text.substr(report));
 }
 
 }  // namespace mv

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "board/host/card_folder.h"
+#include "board/host/code_place.h"
 #include "tools/soak/soak.h"
 #include "zyk/kernel.h"
 
@@ -22,7 +23,8 @@ static void power_up(void*) {
 
 static void print(const tools::SoakOptions& options, const tools::SoakReport& report) {
     unsigned actions = 0;
-    if (!report.findings.empty()) std::printf("The end of the console:\n%s\n\n", report.console.c_str());
+    if (!report.findings.empty())
+        std::printf("The end of the console:\n%s\n\n", with_code_places(report.console).c_str());
     for (const auto& [name, count] : report.actions) {
         std::printf("%8u done %7u refused  %s\n", count.done, count.refused, name.c_str());
         actions += count.done + count.refused;
