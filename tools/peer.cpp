@@ -144,6 +144,8 @@ const Peer::Region& Peer::open(const std::string& name) {
         const Lock lock(*this, TABLE_LOCK);
         for (const Region& found : listed()) {
             if (found.name != name) continue;
+            if (!_link.has_room(at(found.memory, found.length), found.length))
+                throw LinkError("No space for the card's shared memory.");
             write(found.entry + OPENED_BY, found.opened_by | OWN);
             _opened.emplace(name, found);
             return true;

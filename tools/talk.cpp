@@ -359,12 +359,17 @@ std::string talk_to(const std::string& folder, const Words& command) {
     return answer;
 }
 
-std::string talk_help() {
-    std::string help =
-        "Talks to the card that ./run has started, as the processor's other core does.\n"
-        "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n";
-    for (const Command& c : commands) help += formatted("  %-9s %-23s  %s\n", c.name, c.arguments, c.text);
-    return help;
+std::string talk_help(const Words& words) {
+    std::string all, asked;
+    for (const Command& c : commands) {
+        const std::string line = formatted("  %-9s %-23s  %s\n", c.name, c.arguments, c.text);
+        all += line;
+        if (!words.empty() && words[0] == c.name) asked += line;
+    }
+    if (!asked.empty()) return asked;
+    return "Talks to the card that ./run has started, as the processor's other core does.\n"
+           "./talk [--card DIR] COMMAND; outputs and inputs count from 1.\n" +
+           all;
 }
 
 }  // namespace tools

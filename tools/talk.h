@@ -12,7 +12,7 @@ std::string talk(Peer& peer, const Words& command);  // what it prints; throws w
 void talk_reads_from(const std::string& folder);     // where files are looked for first, before they are here
 std::string talk_to(const std::string& folder, const Words& command);  // the same to the card that runs there
 bool talk_knows(const Words& command);                                 // with that many arguments
-std::string talk_help();
+std::string talk_help(const Words& command);                           // how to call it, or all there are
 
 // All answers come through one message register, so those who talk to a card take turns. This waits for one.
 class Turn {

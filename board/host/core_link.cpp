@@ -84,6 +84,11 @@ CoreLink::CoreLink(const std::string& folder, Start start)
     }
 }
 
+bool CoreLink::has_room(const uint8_t* place, uint32_t bytes) const {
+    const off_t at = place - reinterpret_cast<uint8_t*>(_registers);
+    return _file < 0 || posix_fallocate(_file, at, bytes) != ENOSPC;
+}
+
 // ---- What core 1's programs leave behind
 
 static uint64_t held_by_us(uint32_t lock) { return uint64_t(getpid()) << 32 | lock; }

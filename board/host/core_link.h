@@ -26,6 +26,8 @@ class CoreLink {
     static bool is_up(const std::string& folder);  // a card runs there
 
     uint8_t* memory() { return _memory; }
+    // The window's file has holes where nobody has written yet. Fills them, unless the disk is full.
+    bool has_room(const uint8_t* place, uint32_t bytes) const;
 
     // The message registers: core 0 receives slots 0 and 2, core 1 slots 1 and 3.
     void message_write(unsigned slot, uint32_t value);  // sets the slot's status bit

@@ -83,7 +83,10 @@ static void take_keys(unsigned uart) {
     if (count <= 0) keyboard = -1;
     for (ssize_t i = 0; i < count; ++i) {
         if (!raw && !is_key(keys[i])) continue;
-        if (raw && keys[i] == LEAVE_KEY) card_end(End::FINISHED);
+        if (raw && keys[i] == LEAVE_KEY) {
+            std::putchar('\n');
+            card_end(End::FINISHED);
+        }
         if (raw && cc_t(keys[i]) == found.c_cc[VERASE]) keys[i] = '\b';
         duart_type(uart, {&keys[i], 1});
     }

@@ -139,6 +139,18 @@ TEST_F(CardProgram, SaysThatTheDiskIsFull) {
     }
 }
 
+TEST_F(CardProgram, TalkSaysThatTheDiskIsFull) {
+    const std::string small = card.folder + "/small";
+    std::filesystem::create_directory(small);
+    EXPECT_EQ(
+        host("unshare -rm sh", "mount -t tmpfs -o size=64m small " + small + "; cd " + small + "; " +
+                                   build_path("card") + R"( --fast --card card >log 2>&1 </dev/null & card=$!
+        until grep -q 'Main Menu' log; do sleep 0.1; done
+        cat /dev/zero >rest 2>/dev/null
+        )" + build_path("talk") + " card alarms 2>&1; kill $card"),
+        "No space for the card's shared memory.\n");
+}
+
 TEST_F(CardProgram, ListsItsProductsAndRefusesOthers) {
     EXPECT_NE(run("--help").find("  36       4      5 8 12 16 19\n"), std::string::npos);
     EXPECT_EQ(run("--product 99"), "There is no product 99. --help lists them.\n");
