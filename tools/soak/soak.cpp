@@ -265,7 +265,9 @@ void Soak::print(char c) {
     report.fingerprint = (report.fingerprint ^ uint8_t(c) ^ clock_now << 8) * 0x100000001B3;
     if (_options.verbose && c == '\r') std::printf("    [%s]\n", time().c_str());
     if (_options.verbose && c != '\r' && c != '\n') std::putchar(c);
-    if (_shop && !std::strncmp(mv::kthread_name(mv::kthread_self()), "cfg_client", 16)) _shop->screen += c;
+    // A line feed is sent with the next character, whoever prints it: lines are told by their returns.
+    if (_shop && c != '\n' && !std::strncmp(mv::kthread_name(mv::kthread_self()), "cfg_client", 16))
+        _shop->screen += c;
     report.console += c;
     if (report.console.size() > 2 * KEPT) report.console.erase(0, KEPT);
 }
