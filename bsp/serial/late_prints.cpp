@@ -1,6 +1,9 @@
 #include "bsp/serial/late_prints.h"
 
+#include <utility>
+
 #include "bsp/serial/console.h"
+#include "zyk/critical.h"
 #include "zyk/kthread.h"
 #include "zyk/procure.h"
 
@@ -10,7 +13,8 @@ namespace mv {
 constexpr u32 BYTES = 1 << 15;
 static char waiting[BYTES];
 static u32 written, taken;
-static const kthread_t* writer;
+static late_prints* in_scope;
+static bool started;
 static procure_object* wakeup() {
     static struct ready_event : procure_object {
         ready_event() { procure_object_init(this, 0); }
@@ -30,17 +34,30 @@ static u32 print_late(void*) {
 
 void late_prints::start(int priority) {
     static kthread_t thread;
-    kthread_create(&thread, "late_prints", priority, print_late, nullptr);
+    started = !kthread_create(&thread, "late_prints", priority, print_late, nullptr);
 }
 
-late_prints::late_prints() { writer = kthread_self(); }
+late_prints::late_prints() : _writer(kthread_self()) {
+    const critical_section whole;
+    _next = std::exchange(in_scope, this);
+}
+
 late_prints::~late_prints() {
-    writer = nullptr;
+    {
+        const critical_section whole;
+        late_prints** place = &in_scope;
+        while (*place != this) place = &(*place)->_next;
+        *place = _next;
+    }
     if (taken != written) procure_signal_one(wakeup());
 }
 
-bool late_prints_take(const char* text, u32 length) {
-    if (!writer || writer != kthread_self()) return false;
+bool late_prints::take(const char* text, u32 length) {
+    if (!started || !in_scope) return false;
+    const critical_section whole;
+    const late_prints* mine = in_scope;
+    while (mine && mine->_writer != kthread_self()) mine = mine->_next;
+    if (!mine) return false;
     for (u32 i = 0; i < length && written - taken < BYTES; ++i) {
         waiting[written % BYTES] = text[i];
         ++written;

@@ -1,10 +1,12 @@
-// For the thread of an interrupt that has much to say: a line takes the console longer than a frame's work.
-// What it prints while one of these is in scope goes to memory, and the thread "late_prints" brings it to the
-// console. One thread at a time.
+// For a thread that has much to say and others to keep waiting: a line takes the console longer than a frame's
+// work. What it prints while one of these is in scope goes to memory, and the thread "late_prints" brings it to
+// the console. Before `start` it is printed at once.
 #pragma once
 #include "lib/util/types.h"
 
 namespace mv {
+
+struct kthread_t;
 
 class late_prints {
   public:
@@ -12,8 +14,11 @@ class late_prints {
     late_prints();
     ~late_prints();
     late_prints(const late_prints&) = delete;
-};
+    static bool take(const char* text, u32 length);  // the console's: whether the text is to come later
 
-bool late_prints_take(const char* text, u32 length);  // the console's: whether the text is to come later
+  private:
+    const kthread_t* const _writer;
+    late_prints* _next;  // in scope, of any thread
+};
 
 }  // namespace mv

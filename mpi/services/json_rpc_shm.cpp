@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "bsp/serial/late_prints.h"
 #include "json/json_parser.h"
 #include "layout/layout_mgr.h"
 #include "layout/resources/resource_slots.h"
@@ -119,6 +120,7 @@ static void run_request() {
     request.text[request.length] = 0;
     if (printing) kprintf("JSON RECV[%d][%s]\n", request.length, request.text);
     const u32 start = tb_now_ms32();
+    const late_prints printed_later;  // a layout may have hundreds of errors, and all displays wait for it
     JsonStringInput input(request.text, request.length);
     if (JsonParser(&input, &rpc()).parse()) puts("Json Shm Parse Error!");
     if (profiling) kprintf("Json Time: %ums\n", tb_now_ms32() - start);

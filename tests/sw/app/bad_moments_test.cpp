@@ -113,6 +113,24 @@ TEST_F(BadMoments, TheRendererGoesOnWhilePagesArePrinted) {
     });
 }
 
+// All displays are locked while one is made anew.
+TEST_F(BadMoments, WallsDoNotWaitUntilALayoutsErrorsArePrinted) {
+    start([&] {
+        constexpr u32 WINDOWS = 232, FIT = 32;
+        std::string windows;
+        for (u32 n = 1; n <= WINDOWS; ++n)
+            windows += (n > 1 ? ",'" : "'") + std::to_string(n) + "':{'type':'gpo','width':9,'height':9}";
+        const std::string layout = file_with(json("{'windows': {" + windows + "}}"));
+        board::duart_take_time();
+        clear_console();
+        const u64 began = uptime_ms();
+        talk({"layout", "1", layout});
+        EXPECT_LT(uptime_ms() - began, 300u);
+        sleep_s(3);
+        EXPECT_EQ(times_printed("Max 'gpo' windows reached of 32."), WINDOWS - FIT);
+    });
+}
+
 // The picture's commands are recorded when its new pixels come.
 TEST_F(BadMoments, APictureThatIsLoadedAgainIsNeverDrawnInParts) {
     start([&] {
