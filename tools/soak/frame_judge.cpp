@@ -85,9 +85,13 @@ static bool is_off(double seen, int n, int size, int first, int part, bool blurr
     return std::abs(seen - (first + (n + 0.5) / size * part) / WHOLE) > slack;
 }
 
+static bool is_stretched(unsigned input) {
+    return video_input_of(input).settings().aspectMode == visin::ASPECT_DISABLED;
+}
+
 static std::string judge_pixel(const PixelOrigin& seen, Point p, const Rect& window, const Rect& crop,
                                unsigned input) {
-    const bool stretched = video_input_of(input).settings().aspectMode == visin::ASPECT_DISABLED;
+    const bool stretched = is_stretched(input);
     if (seen.kind == PixelOrigin::BLACK && !stretched) return "";
     if (seen.kind == PixelOrigin::DARK_INPUT && seen.input == input) return "";
     if (seen.kind != PixelOrigin::INPUT || seen.input != input) return "shows " + name_of(seen);
@@ -148,13 +152,20 @@ static std::vector<Rect> covers_of(size_t n, const std::vector<Shown>& windows) 
     return covers;
 }
 
+// Also of inputs that no window shows yet.
+void FrameJudge::note_signals() {
+    for (unsigned input = 0; input < board::INPUT_SIGNALS; ++input) {
+        const board::InputSignal& now = board::input_signal(input);
+        Signal& known = _signals.try_emplace(input, Signal{now, 0}).first->second;
+        if (known.signal != now) known = {now, board::clock_now};
+    }
+}
+
 // The firmware tries one standard after the other.
-bool FrameJudge::is_steady(unsigned input) {
+bool FrameJudge::is_steady(unsigned input) const {
     constexpr uint64_t DETECTED = 5 * board::TICKS_PER_S;
-    const board::InputSignal& now = board::input_signal(input);
-    Signal& known = _signals.try_emplace(input, Signal{now, 0}).first->second;
-    if (known.signal != now) known = {now, board::clock_now};
-    return now.on && (!known.since || board::clock_now - known.since > DETECTED);
+    const auto& [signal, since] = _signals.at(input);
+    return signal.on && (!since || board::clock_now - since > DETECTED);
 }
 
 void FrameJudge::note_visits(unsigned output) {
@@ -202,6 +213,8 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
                              .canvas = canvas,
                              .source = input,
                              .standard = vidcfg_get_raster_standard(input),
+                             .stretched = is_stretched(input),
+                             .blurred = input_blur_get(input),
                              .frame_ticks = board::fpga_frame_ticks(),
                              .covers = covers_of(n, windows)};
         if (!is_left_alone(*window, now, restless)) continue;
@@ -215,6 +228,7 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
 void FrameJudge::watch(const std::function<void(const Findings&)>& report) {
     constexpr uint64_t WORK = 6 * board::TICKS_PER_MS;
     for (uint64_t last = 0;; SideBySide::pause(board::TICKS_PER_MS)) {
+        note_signals();
         for (unsigned output = 0; output < cardinfo_num_video_outputs(); ++output) note_visits(output);
         const uint64_t began = board::fpga_frame_began();
         if (began == last || board::clock_now < began + WORK) continue;

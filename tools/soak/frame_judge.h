@@ -34,6 +34,7 @@ class FrameJudge {
         mv::Rect rect, shown, crop, canvas;
         unsigned source;
         unsigned standard;  // of the input, as far as it has been found out
+        bool stretched, blurred;
         uint64_t frame_ticks;
         std::vector<mv::Rect> covers;  // parts of it that aren't judged
         bool operator==(const Setting&) const = default;
@@ -48,7 +49,8 @@ class FrameJudge {
         uint64_t since;
     };
 
-    bool is_steady(unsigned input);
+    void note_signals();
+    bool is_steady(unsigned input) const;
     bool is_left_alone(const mv::VideoDisplay& window, const Setting& now, bool restless);
     // A place that a window has taken lately, perhaps for a frame only.
     struct Visit {
