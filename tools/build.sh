@@ -14,10 +14,11 @@ for_running=(
     fonts-open-sans fonts-dejavu-core
     dosfstools mtools srecord
     device-tree-compiler u-boot-tools bzip2 binutils-powerpc-linux-gnu
+    jq  # shows people where their layout is no JSON
 )
 for_testing=(
     libgtest-dev
-    pciutils jq netpbm tshark tzdata
+    pciutils netpbm tshark tzdata
     libcairo2-dev libzvbi-dev libslirp-dev
     iproute2 iputils-ping iputils-arping
     libdbus-1-3 libhogweed6 libnetfilter-conntrack3 libnftables1  # for dnsmasq

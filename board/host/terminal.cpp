@@ -39,7 +39,8 @@ static void make_raw() {
     termios keys = found;
     keys.c_iflag &= ~tcflag_t(ICRNL | IXON);
     keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG | IEXTEN);
-    raw = tcsetattr(STDIN_FILENO, TCSANOW, &keys) == 0;
+    // What somebody typed during the build would stop the loader.
+    raw = tcsetattr(STDIN_FILENO, TCSAFLUSH, &keys) == 0;
 }
 
 // The firmware ends a line with a carriage return and sends the line feed before its next character. People

@@ -17,6 +17,8 @@ class Terminal : public CardTest {
         int line;
         ASSERT_EQ(openpty(&person, &line, nullptr, nullptr, nullptr), 0);
         tcgetattr(person, &before);
+        type("too early\n");
+        read_line();
         process = fork();
         if (process) {
             _line = line;  // held open, so that its settings outlive the card
