@@ -76,7 +76,7 @@ class Examples : public ControlledCard {
                 EXPECT_TRUE(fits(seen, {std::istreambuf_iterator(text), {}})) << example << "\nbut:\n"
                                                                               << seen;
                 sleep_ms(NEXT_COMMAND_MS);
-                const mutex_guard until_the_wall_is_applied(DisplayWallSys::canvasMutex());
+                DisplayWallSys::instance().waitUntilApplied();
             }
         }
     }
