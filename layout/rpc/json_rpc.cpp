@@ -12,36 +12,39 @@
 
 namespace mv {
 
-static constexpr json_token_t keys[RPC_KEYS] = {
-    {RPC_ID, "id"},
-    {RPC_METHOD, "method"},
-    {RPC_PARAMS, "params"},
-    {RPC_OUTPUT_ID, "output_id"},
-    {RPC_SCALE, "scale"},
-    {RPC_WINDOW_ID, "window_id"},
-    {RPC_INPUT_ID, "input_id"},
-    {RPC_AUDIO_OUTPUT_ID, "audio_output_id"},
-    {RPC_TEXT, "text"},
-    {RPC_REFRESH_RATE, "refresh_rate"},
-    {RPC_RESOLUTION_ID, "resolution_id"},
-    {RPC_X_OFFSET, "x_offset"},
-    {RPC_Y_OFFSET, "y_offset"},
-    {RPC_WIDTH, "width"},
-    {RPC_HEIGHT, "height"},
-    {RPC_NAME, "name"},
+// clang-format off
+static constexpr RpcKey keys[RPC_KEYS] = {
+    {{RPC_ID, "id"},                             RpcKey::REQUEST, RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_METHOD, "method"},                     RpcKey::REQUEST, RpcKey::TEXT,     RpcKey::CLEARED},
+    {{RPC_PARAMS, "params"},                     RpcKey::REQUEST, RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_OUTPUT_ID, "output_id"},               RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_SCALE, "scale"},                       RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_WINDOW_ID, "window_id"},               RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_INPUT_ID, "input_id"},                 RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_AUDIO_OUTPUT_ID, "audio_output_id"},   RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_TEXT, "text"},                         RpcKey::PARAMS,  RpcKey::TEXT,     RpcKey::CLEARED},
+    {{RPC_REFRESH_RATE, "refresh_rate"},         RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_RESOLUTION_ID, "resolution_id"},       RpcKey::PARAMS,  RpcKey::UNSIGNED, RpcKey::CLEARED},
+    {{RPC_X_OFFSET, "x_offset"},                 RpcKey::PARAMS,  RpcKey::SIGNED,   RpcKey::KEPT},
+    {{RPC_Y_OFFSET, "y_offset"},                 RpcKey::PARAMS,  RpcKey::SIGNED,   RpcKey::KEPT},
+    {{RPC_WIDTH, "width"},                       RpcKey::PARAMS,  RpcKey::SIGNED,   RpcKey::KEPT},
+    {{RPC_HEIGHT, "height"},                     RpcKey::PARAMS,  RpcKey::SIGNED,   RpcKey::KEPT},
+    {{RPC_NAME, "name"},                         RpcKey::PARAMS,  RpcKey::TEXT,     RpcKey::CLEARED},
 };
-const char* rpcKeyName(u32 key) { return keys[key].text; }
+// clang-format on
+const RpcKey& rpcKey(u32 key) { return keys[key]; }
 
 void JsonRpc::init() {
     std::memset(_slots, 0, sizeof _slots);
     setSymbolTable(_slots, std::size(_slots));
-    for (const json_token_t& key : keys) addToken(&key);
+    for (const RpcKey& key : keys) addToken(&key.token);
 }
 
 // ---- Reading
 
 void JsonRpc::startDocument() {
-    for (u32 key = 0; key < RPC_X_OFFSET; ++key) _request.number[key] = 0;
+    for (const RpcKey& key : keys)
+        if (key.next == RpcKey::CLEARED) _request.number[key.token.id] = 0;
     _request.number[RPC_RESOLUTION_ID] = RASTERS;
     _request.method[0] = _request.text[0] = _request.name[0] = _notification[0] = _second[0] = 0;
     _request.objectLength = _copyDepth = _notificationLength = 0;
@@ -53,7 +56,7 @@ void JsonRpc::onPair(const json_token_t* name, const json_token_t* value, u32 nu
         return value->id == JSON_STRING ? _copy.writeString(name->text, value->text)
                                         : _copy.writeInt(name->text, int(number));
     const json_token_t* const key = findToken(name);
-    if (!key || _inParams != (key->id >= RPC_OUTPUT_ID)) return;
+    if (!key || _inParams != (keys[key->id].place == RpcKey::PARAMS)) return;
     _request.number[key->id] = number;
     if (key->id == RPC_METHOD) utf8_copy(_request.method, value->text, sizeof _request.method);
     if (key->id == RPC_TEXT) utf8_copy(_request.text, value->text, sizeof _request.text);

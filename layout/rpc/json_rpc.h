@@ -21,7 +21,7 @@ enum : int {
     RPC_INTERNAL_ERROR = -32603,
 };
 
-// The members of a request. From RPC_OUTPUT_ID on they stand in "params".
+// The members of a request, and what the table in json_rpc.cpp says of each.
 enum rpc_key_t : u32 {
     RPC_ID,
     RPC_METHOD,
@@ -34,14 +34,20 @@ enum rpc_key_t : u32 {
     RPC_TEXT,
     RPC_REFRESH_RATE,
     RPC_RESOLUTION_ID,
-    RPC_X_OFFSET,  // these four outlast their request
+    RPC_X_OFFSET,
     RPC_Y_OFFSET,
     RPC_WIDTH,
     RPC_HEIGHT,
     RPC_NAME,
     RPC_KEYS
 };
-const char* rpcKeyName(u32 key);
+struct RpcKey {
+    json_token_t token;  // its number and name
+    enum : u8 { REQUEST, PARAMS } place;
+    enum : u8 { UNSIGNED, SIGNED, TEXT } form;  // in a notification
+    enum : u8 { CLEARED, KEPT } next;           // by a request without it
+};
+const RpcKey& rpcKey(u32 key);
 
 constexpr u32 RPC_TEXT_BYTES = 131'072;
 

@@ -373,12 +373,13 @@ void notify(Call& c, const Method& method, JsonWriter& writer) {
     rpcBeginUpdate(writer, method.name);
     for (u32 key = 0; key < RPC_KEYS; ++key) {
         if (!(method.echoed >> key & 1)) continue;
-        if (key == RPC_TEXT || key == RPC_NAME)
-            writer.writeString(rpcKeyName(key), key == RPC_TEXT ? c.request.text : c.request.name);
-        else if (key >= RPC_X_OFFSET)
-            writer.writeInt(rpcKeyName(key), int(c.request.number[key]));
+        const auto& [token, place, form, next] = rpcKey(key);
+        if (form == RpcKey::TEXT)
+            writer.writeString(token.text, key == RPC_TEXT ? c.request.text : c.request.name);
+        else if (form == RpcKey::SIGNED)
+            writer.writeInt(token.text, int(c.request.number[key]));
         else
-            writer.writeUInt(rpcKeyName(key), c.request.number[key]);
+            writer.writeUInt(token.text, c.request.number[key]);
     }
     if (method.object) writeNotifiedObject(c, method, writer);
     rpcEndUpdate(writer);

@@ -165,6 +165,12 @@ static void print_version() {
     kprintf("Version %s Date: %s\n", cardinfo_build_version(), cardinfo_build_date());
 }
 
+// ---- Pauses, in which threads and interrupts catch up before others build on them
+
+static void let_windows_find_slots() { sleep_s(1); }  // "video_manager" works, and no output shows them yet
+static void let_old_messages_pass() { sleep_s(1); }   // sent before the start, they find no service open
+static void let_services_begin() { sleep_s(1); }      // the last ones have just been started
+
 // ---- The steps. Their order is binding: later ones use what earlier ones set up.
 
 struct start_step {
@@ -195,7 +201,8 @@ static constexpr start_step first_steps[] = {
 };
 
 static constexpr start_step safe_mode_steps[] = {
-    own_text([] { utils_init(); sleep_s(1); }),
+    own_text([] { utils_init(); }),
+    own_text(let_old_messages_pass),
     own_text([] { kprintf("%s FAMILY SOFTWARE - Safe Mode\n", cardinfo_family_name()); }),
     own_text([] { cfg_client_init(31, 14); }),
     own_text(varid_client_init),
@@ -242,13 +249,15 @@ static constexpr start_step normal_steps[] = {
     {starting, "Output Vertical ISR", oisr_init},
     {starting, "Loading Clocks", AnalogClock::loadFaces},
     own_text(start_scalers),
-    own_text([] { VideoWinMgr::instance().commit(); VideoManager::instance().wake(); sleep_s(1); }),
+    own_text([] { VideoWinMgr::instance().commit(); VideoManager::instance().wake(); }),
+    own_text(let_windows_find_slots),
     // From here on the card works
     {starting, "Fault Collector", fault_status_start},
     {starting, "Interrupt Service Routines", ivisr_attach_interrupts},
     own_text([] { puts("Enabling Output Interrupts"); oisr_enable(); }),
     own_text([] { puts("Starting Card Status Thread"); card_status_init(); }),
-    own_text([] { utils_init(); sleep_s(1); }),
+    own_text([] { utils_init(); }),
+    own_text(let_old_messages_pass),
     {starting, "JSON RPC Interface", [] { json_rpc_shm_init(19); }},
     {starting, "Protocol Interface", [] { prot_shm_init(24); }},
     {starting, "Thumbnail Interface", [] { thumb_shm_init(23); }},
@@ -257,7 +266,7 @@ static constexpr start_step normal_steps[] = {
     own_text(varid_client_init),
     own_text(rbt_shm_init),
     own_text(trap_shm_init),
-    own_text([] { sleep_s(1); }),
+    own_text(let_services_begin),
     own_text(mpi_flash_big_unlock_delayed),
 };
 // clang-format on

@@ -122,11 +122,11 @@ static void choose_read_page(u32 input, u32 rate, bool interlaced, bool field) {
     pages.setOutputProperties(rate, interlaced);
     pages.outputEvent(field);
     u32 page;
-    bool repeat;
-    pages.getNextReadPage(&page, &repeat);
+    bool parity;
+    pages.getNextReadPage(&page, &parity);
     if (video.getFormat().link) page *= 2;
     vidcfg_lock();
-    vidcfg_set_repeat(input, repeat);
+    vidcfg_set_repeat(input, parity);
     vidcfg_set_read_page(input, u8(page));
     vidcfg_unlock();
 }

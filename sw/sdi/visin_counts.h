@@ -8,7 +8,7 @@ namespace mv {
 void visinit_freeze_counts();
 
 u32 visinit_num_video_inputs();
-u32 visinit_num_inputs();
+u32 visinit_num_inputs();  // the same: every input has video
 u32 visinit_num_banks();
 u32 visinit_inputs_per_bank();
 u32 visinit_scaler_inputs_per_bank();

@@ -11,7 +11,7 @@ namespace {
 struct vidcfg_t {
     visin::rasstd_t standard, valid_standard;
     u32 read_page, word_a, word_b;
-    bool repeat, flag_c;
+    bool parity, flag_c;
 };
 vidcfg_t records[MAX_VID_INPUTS];
 kmutex_t mutex;
@@ -40,8 +40,8 @@ void vidcfg_set_valid_raster_standard(u32 src, visin::rasstd_t standard) {
 visin::rasstd_t vidcfg_get_valid_raster_standard(u32 src) { return vidcfg(src).valid_standard; }
 void vidcfg_set_read_page(u32 src, u32 page) { vidcfg(src).read_page = page; }
 u32 vidcfg_get_read_page(u32 src) { return vidcfg(src).read_page; }
-void vidcfg_set_repeat(u32 src, bool repeat) { vidcfg(src).repeat = repeat; }
-bool vidcfg_get_repeat(u32 src) { return vidcfg(src).repeat; }
+void vidcfg_set_repeat(u32 src, bool parity) { vidcfg(src).parity = parity; }
+bool vidcfg_get_repeat(u32 src) { return vidcfg(src).parity; }
 
 void vidcfg_set_word_a(u32 src, u32 value) { vidcfg(src).word_a = value; }
 u32 vidcfg_get_word_a(u32 src) { return vidcfg(src).word_a; }

@@ -1,5 +1,5 @@
-// What the work on input and output interrupts leaves of each input for the scalers and captions. No accessor
-// locks: who needs two values that agree holds vidcfg_lock.
+// The raster standard of each input, which the input interrupts note for the scalers and captions. No
+// accessor locks: who needs two values that agree holds vidcfg_lock.
 #pragma once
 #include "sw/standards/video_standard.h"
 
@@ -14,11 +14,12 @@ void vidcfg_set_raster_standard(u32 src, visin::rasstd_t standard);
 visin::rasstd_t vidcfg_get_raster_standard(u32 src);
 void vidcfg_set_valid_raster_standard(u32 src, visin::rasstd_t standard);  // the last one that was valid
 visin::rasstd_t vidcfg_get_valid_raster_standard(u32 src);
+
+// ---- Noted for nobody: what the outputs show comes from input_read_page (input_scaler.h).
 void vidcfg_set_read_page(u32 src, u32 page);
 u32 vidcfg_get_read_page(u32 src);
-void vidcfg_set_repeat(u32 src, bool repeat);
+void vidcfg_set_repeat(u32 src, bool parity);  // of the field in that page
 bool vidcfg_get_repeat(u32 src);
-
 void vidcfg_set_word_a(u32 src, u32 value);
 u32 vidcfg_get_word_a(u32 src);
 void vidcfg_set_word_b(u32 src, u32 value);

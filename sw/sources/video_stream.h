@@ -15,14 +15,11 @@ struct VideoStream {
     static constexpr u32 NONE = 255;  // as input or config
 
     bool active = false;
-    u32 hold = 0;                    // 0 lets its ring of pages step with every output frame
-    u32 counter = 0;                 // those steps
     u32 index = 0;                   // of the record, and of its ring of pages
     bool changed = true;             // new, or of a new size
     u16 key = visin::NO_STREAM_KEY;  // the LSID
     u32 input = NONE, config = NONE;
     u16 width = 0, height = 0;  // scaled
-    u32 field = 0, page = 0;    // of the current output frame
     bool osd = false;
     bool dirty = true;  // its description is to be saved
     struct crop_t {
@@ -38,6 +35,11 @@ struct VideoStream {
         s32 x = 0, y = 0;  // of that part
         pctcrop_t crop;    // for the whole window
     } window;
+
+    // An account of the output frames that nobody reads: the pages that windows show come from uc_scaler.h.
+    u32 hold = 0;     // 0 lets a ring of two pages step with every output frame
+    u32 counter = 0;  // those steps
+    u32 field = 0, page = 0;
 
     bool hasSoundCrop() const { return pctcrop.isSound(); }
     pctcrop_t shownCrop() const { return hasSoundCrop() ? pctcrop : pctcrop_t{}; }

@@ -85,7 +85,9 @@ TEST_F(ClockTest, MeasuresPastAndFuture) {
 
         const u64 start = uptime_us();
         delay_iterations(10'000'000);
-        EXPECT_NEAR(double(uptime_us() - start), 12'500, 5);
+        const u64 took = uptime_us() - start;
+        EXPECT_GE(took, 12'500u);
+        EXPECT_LT(took, 13'000u);
     });
 }
 

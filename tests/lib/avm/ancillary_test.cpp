@@ -359,6 +359,7 @@ TEST_F(Ancillary, ADamagedPacketChangesNothing) {
             for (u32 n = 0; n < 2; ++n) {
                 input_queue_packet(INPUT, damaged[0]);  // the next one is still found
                 send(did, sdid, data);
+                sleep_ms(50);  // a fault falls with the second look that finds its data, one in 33 ms
             }
             EXPECT_NE(all_that_is_known(), before);
             selectDecodeServiceNum(INPUT, 0);

@@ -217,8 +217,10 @@ TEST_F(Pictures, AStreamAboveOneBudgetGoesRoundTheScalers) {
         uc_scaler_assign(60);
         const u32 lsid = wall.open({.input = 20, .width = 1920, .height = 1080}).lsid;
 
-        u64 shown = 0;
-        sleep_ms(12);  // the rest of this frame
+        const visin::VidPgMgr& pages = video_input(20).getPageMgr();
+        for (const u32 page = pages.getNextWritePage(); page == pages.getNextWritePage();) sleep_us(100);
+        sleep_ms(8);  // the outputs' frames begin halfway between two pictures
+        u64 first = 0;
         const u64 start = uptime_us();
         for (u32 frame = 0; frame < 20; ++frame) {
             video_input(20).getPageMgr().outputEvent(false);
@@ -231,8 +233,9 @@ TEST_F(Pictures, AStreamAboveOneBudgetGoesRoundTheScalers) {
             if (frame < 2) continue;
             const board::InputFrame source = board::page_frame(0, page);
             EXPECT_EQ(source.input, 20u);
-            EXPECT_TRUE(frame == 2 || source.number == shown + 1) << frame;
-            shown = source.number;
+            if (frame == 2) first = source.number;
+            // Until it is steady, the input's frame synchroniser may drop or repeat one.
+            EXPECT_NEAR(double(source.number - first), frame - 2, 1);
         }
         EXPECT_TRUE(shows_input(board::page_picture(0, uc_scaler_lsid_current_entry(lsid)), 20));
         EXPECT_EQ(lines(), "");
