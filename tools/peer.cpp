@@ -75,7 +75,9 @@ void Peer::write(uint32_t address, uint32_t value) {
     __atomic_store_n(reinterpret_cast<uint32_t*>(at(address, 4)), __builtin_bswap32(value), __ATOMIC_RELEASE);
 }
 
-// A signal that ends this process waits until it has given the word back.
+// A signal that ends this process waits until it has given the word back, and SIGKILL finds it noted: from
+// before it is taken, and until after it is free. The firmware holds these words for moments only, so that
+// the next client hardly ever frees one of its.
 class Peer::Lock {
   public:
     Lock(Peer& peer, unsigned number)
@@ -86,8 +88,8 @@ class Peer::Lock {
             throw LinkError("The firmware holds lock word " + std::to_string(number) + ".");
     }
     ~Lock() {
-        _link.note_given_back(_number);
         __atomic_store_n(_word, 0, __ATOMIC_RELEASE);
+        _link.strike_held(_number);
         sigprocmask(SIG_SETMASK, &_signals, nullptr);
     }
     Lock(const Lock&) = delete;
@@ -97,11 +99,13 @@ class Peer::Lock {
         sigset_t all;
         sigfillset(&all);
         sigprocmask(SIG_BLOCK, &all, &_signals);
+        _link.note_held(_number);
         uint32_t free = 0;
-        const bool taken =
-            __atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED);
-        taken ? _link.note_taken(_number) : void(sigprocmask(SIG_SETMASK, &_signals, nullptr));
-        return taken;
+        if (__atomic_compare_exchange_n(_word, &free, ~0u, false, __ATOMIC_ACQUIRE, __ATOMIC_RELAXED))
+            return true;
+        _link.strike_held(_number);
+        sigprocmask(SIG_SETMASK, &_signals, nullptr);
+        return false;
     }
 
     board::CoreLink& _link;
@@ -196,8 +200,8 @@ void Peer::write_message(unsigned channel, std::string_view message, bool asks) 
         std::memcpy(at(to.memory, length), message.data(), length);
         write(to.entry + VALID_LENGTH, length);
         write(to.entry + OFFSET, 0);
-        if (asks) _link.exchange() = note(ASKED, channel);
         write(to.entry + WRITTEN_BY, read(to.entry + WRITTEN_BY) | OWN);
+        if (asks) _link.exchange() = note(ASKED, channel);
     }
     announce(to);
 }
@@ -286,6 +290,7 @@ void Peer::end_exchange(unsigned channel) {
     const Region& to = open_to_firmware(channel);
     const auto is_read = [&] { return !(read(to.entry + WRITTEN_BY) & OWN); };
     const auto is_announced = [this] { return _link.message_status() >> TO_FIRMWARE & 1; };
+    if (channel && !is_read()) _link.exchange() = note(ASKED, channel);  // which he may not have come to
     if (!wait_for(READING_MS, is_read) && !is_announced()) announce(to);
     if (!channel) return;  // texts have no answer, and a loader may leave them unread
     wait_until_read(channel);

@@ -77,7 +77,8 @@ CoreLink::CoreLink(const std::string& folder, Start start)
     _registers = static_cast<Registers*>(place);
     _memory = reinterpret_cast<uint8_t*>(_registers + 1);
     free_left_locks();  // before the number of this process is taken: one that has ended may have had it
-    hold(_file, getpid());
+    _process = getpid();
+    hold(_file, _process);
     if (start == JOIN) {
         _registers->joined = 1;
         changed();
@@ -91,16 +92,16 @@ bool CoreLink::has_room(const uint8_t* place, uint32_t bytes) const {
 
 // ---- What core 1's programs leave behind
 
-static uint64_t held_by_us(uint32_t lock) { return uint64_t(getpid()) << 32 | lock; }
-
 static void replace_one(std::atomic<uint64_t>* notes, size_t count, uint64_t before, uint64_t after) {
     for (size_t i = 0; i < count; ++i)
         if (uint64_t found = before; notes[i].compare_exchange_strong(found, after)) return;
 }
-void CoreLink::note_taken(uint32_t lock) {
+uint64_t CoreLink::held_by_us(uint32_t lock) const { return uint64_t(_process) << 32 | lock; }
+
+void CoreLink::note_held(uint32_t lock) {
     replace_one(_registers->held, std::size(_registers->held), 0, held_by_us(lock));
 }
-void CoreLink::note_given_back(uint32_t lock) {
+void CoreLink::strike_held(uint32_t lock) {
     replace_one(_registers->held, std::size(_registers->held), held_by_us(lock), 0);
 }
 
@@ -108,7 +109,9 @@ void CoreLink::free_left_locks() {
     if (_file < 0) return;
     for (std::atomic<uint64_t>& note : _registers->held) {
         uint64_t left = note;
-        if (!left || is_held(_file, off_t(left >> 32)) || !note.compare_exchange_strong(left, 0)) continue;
+        const auto holder = int(left >> 32);
+        if (!left || holder == _process || is_held(_file, holder)) continue;
+        if (!note.compare_exchange_strong(left, 0)) continue;
         __atomic_store_n(reinterpret_cast<uint32_t*>(_memory) + uint32_t(left), 0, __ATOMIC_RELEASE);
         changed();
     }

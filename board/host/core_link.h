@@ -37,11 +37,11 @@ class CoreLink {
     void message_enable(uint32_t slots);
 
     // A program that plays core 1 may end at any moment. So it notes beside the window which lock words it
-    // holds, right after it has taken one and right before it gives it back, and the exchange that it is in.
-    // Each start of a link gives back the words of processes that have ended.
-    void note_taken(uint32_t lock);
-    void note_given_back(uint32_t lock);
-    void free_left_locks();  // the caller holds none
+    // holds, and the exchange that it is in. Each start of a link gives back the words of processes that have
+    // ended. A word that the other core may hold for long is noted only while it is surely this one's.
+    void note_held(uint32_t lock);
+    void strike_held(uint32_t lock);
+    void free_left_locks();
     std::atomic<uint32_t>& exchange() const;
 
     // Any of these calls, by any process, is a change. Waits until there was one since `seen` was read.
@@ -53,8 +53,10 @@ class CoreLink {
   private:
     struct Registers;
     void changed();
+    uint64_t held_by_us(uint32_t lock) const;
 
-    int _file;  // -1 without a folder
+    const int _file;   // -1 without a folder
+    int _process = 0;  // asked for once: killed programs mostly end in a system call
     uint8_t* _memory;
     Registers* _registers;
 };

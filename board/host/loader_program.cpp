@@ -60,7 +60,14 @@ static void on_strobe() {  // where a loader holds no lock
 
 // The next program of core 1 gives back what this one holds when it is killed.
 static void on_lock(uint32_t lock, bool taken) {
-    taken ? core_link().note_taken(lock) : core_link().note_given_back(lock);
+    taken ? core_link().note_held(lock) : core_link().strike_held(lock);
+}
+
+// Another one may end with the lock that this one waits for.
+static void free_left_locks() {
+    static auto* const again = new Event(free_left_locks);
+    core_link().free_left_locks();
+    again->in(TICKS_PER_S / 10);
 }
 
 static void power_up(void*) {
@@ -71,6 +78,7 @@ static void power_up(void*) {
         refuse("This card's flash has no system.conf. --fresh makes a new card" +
                std::string(has_runtime ? ", --no-loader starts this one." : "."));
     }
+    if (options.card.core) free_left_locks();
     if (options.prompt) duart_type(options.card.core, "\n");  // stops the countdown, and means nothing more
     tilo::entry(0, nullptr, arguments.environment, arguments.auxiliary);
 }

@@ -1,5 +1,7 @@
 #include "mpi/channel.h"
 
+#include <sys/prctl.h>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -16,7 +18,38 @@
 
 namespace mv {
 
-using TwoProcesses = PowerTest;
+class TwoProcesses : public PowerTest {
+  protected:
+    TwoProcesses() {
+        card.time_limit = 0;
+        _firmware = in_a_process([this] {
+            end_of([] {
+                mpi_init();
+                utils_init();
+                sample_shm_init();
+                for (;;) sleep_s(1);
+            });
+        });
+        while (!board::CoreLink::is_up(card.folder)) usleep(1000);
+    }
+    ~TwoProcesses() { end(_firmware); }
+
+    template <class Work>
+    static pid_t in_a_process(Work work) {
+        const pid_t process = fork();
+        if (process) return process;
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        work();
+        _exit(1);
+    }
+    static void end(pid_t process) {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+
+  private:
+    pid_t _firmware;
+};
 
 class Channels : public LinkTest {
   protected:
@@ -171,23 +204,29 @@ TEST_F(Channels, ReachOnlyTheirOwnListeners) {
 }
 
 TEST_F(TwoProcesses, TalkToEachOther) {
-    card.time_limit = 0;
-    const pid_t firmware = fork();
-    if (firmware == 0) {
-        end_of([] {
-            mpi_init();
-            utils_init();
-            sample_shm_init();
-            for (;;) sleep_s(1);
-        });
-        _exit(1);
-    }
-    while (!board::CoreLink::is_up(card.folder)) usleep(1000);
     board::CoreLink link(card.folder, board::CoreLink::JOIN);
     tools::Peer peer(link);
     for (const char* message : {"one", "another"}) EXPECT_EQ(peer.ask(1, message), message);
-    kill(firmware, SIGKILL);
-    waitpid(firmware, nullptr, 0);
+}
+
+TEST_F(TwoProcesses, GetALockBackFromWhoeverIsKilledTheMomentHeHasIt) {
+    board::CoreLink link(card.folder, board::CoreLink::JOIN);
+    tools::Peer peer(link);
+    const auto word = reinterpret_cast<volatile u32*>(link.memory()) + MPI_LOCK_POOLS;
+    const pid_t client = in_a_process([this] {
+        board::CoreLink own(card.folder, board::CoreLink::JOIN);
+        tools::Peer killed(own);
+        ptrace(PTRACE_TRACEME);
+        raise(SIGSTOP);
+        killed.regions();
+    });
+    for (int status; !*word; ptrace(PTRACE_SINGLESTEP, client, 0, 0)) {
+        waitpid(client, &status, 0);
+        ASSERT_TRUE(WIFSTOPPED(status));
+    }
+    end(client);
+    EXPECT_EQ(*word, ~0u);
+    EXPECT_FALSE(peer.regions().empty());
 }
 
 class Clients : public Channels {

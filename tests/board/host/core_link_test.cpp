@@ -107,7 +107,7 @@ TEST_F(CoreLinkTest, WhoeverJoinsGivesBackTheLocksOfTheDeadAlone) {
         if (process == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             board::CoreLink own(card.folder, board::CoreLink::JOIN);
-            own.note_taken(lock);
+            own.note_held(lock);
             words[lock] = ~0u;
             for (;;) pause();
         }

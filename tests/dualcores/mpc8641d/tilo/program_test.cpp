@@ -90,6 +90,11 @@ TEST_F(LoaderProgram, CoreOneStartsAgainAfterItHasDiedWhileItLoaded) {
         } | $loader --prompt --stop-at Exiting >zero &
         until grep -qs '=>' zero; do sleep 0.02; done
         $loader --core 1 --stop-at 'LOADING KERNEL' >/dev/null && $loader --core 1 --stop-at 'TRANSFER CONTROL'
+        printf 'mpi test1 lock 553\r' | $loader --core 1 --prompt >holder & holder=$!
+        until grep -qs 'Lock semaphore' holder; do sleep 0.02; done
+        $loader --core 1 --stop-at 'end decompress' >waiting & waiting=$!
+        until grep -qs 'Waiting for the flash lock' waiting; do sleep 0.02; done
+        kill -9 $holder; wait $waiting; cat waiting
         touch loaded
         until grep -qs 'Lock semaphore' zero; do sleep 0.02; done
         $loader --core 1 --stop-at 'Waiting for the flash lock'
@@ -97,6 +102,7 @@ TEST_F(LoaderProgram, CoreOneStartsAgainAfterItHasDiedWhileItLoaded) {
         wait)";
     const std::string text = host("bash", script);
     EXPECT_HAS(text, "TRANSFER CONTROL");
+    EXPECT_HAS(text, "end decompress");
     EXPECT_HAS(text, "Waiting for the flash lock");
 }
 
