@@ -39,6 +39,12 @@ unsigned number_from_environment(const char* name, unsigned usual) {
     return value ? unsigned(strtoul(value, nullptr, 0)) : usual;
 }
 
+void pass_over(const std::string& why) {
+    const char* const ci = getenv("CI");
+    if (ci && std::string(ci) == "true") FAIL() << why;
+    GTEST_SKIP() << why;
+}
+
 std::string new_folder() {
     std::string path = testing::TempDir() + "card-XXXXXX";
     if (!mkdtemp(path.data())) std::abort();

@@ -12,6 +12,8 @@ std::string source_path(const std::string& name);  // of a file of the repositor
 std::string build_path(const std::string& name);   // of what the build has made, such as "card"
 std::string file_bytes(const std::string& path);
 unsigned number_from_environment(const char* name, unsigned usual);
+// For a fixture's set-up, where the machine lacks what the test needs: skips it, but fails in CI.
+void pass_over(const std::string& why);
 std::string new_folder();  // a temporary one, which its user removes
 
 }  // namespace mv

@@ -4,6 +4,7 @@
 
 #include "net/mbuf.h"
 #include "net/netproc.h"
+#include "tests/support/host.h"
 #include "tests/support/storage/card_flash.h"
 #include "zyk/clock.h"
 #include "zyk/kernel.h"
@@ -78,10 +79,8 @@ void NetTest::expect_unharmed(u32 longest_timer_s) {
 }
 
 void LinuxNetTest::SetUp() {
-    const char* const ci = getenv("CI");
-    if (linux_host.refusal().empty()) return wire.connect(linux_host);
-    if (ci && std::string(ci) == "true") FAIL() << linux_host.refusal();
-    GTEST_SKIP() << linux_host.refusal();
+    if (!linux_host.refusal().empty()) return pass_over(linux_host.refusal());
+    wire.connect(linux_host);
 }
 
 // ---- The card's endpoints

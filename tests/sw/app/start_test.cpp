@@ -126,7 +126,16 @@ TEST_F(CardProgram, AFreshCardLeavesWhatPeopleWroteInItsFolder) {
         "# my wall\n{}\n0\n9\n");
 }
 
-TEST_F(CardProgram, SaysThatTheDiskIsFull) {
+class SmallDisk : public CardProgram {  // in a namespace of the test's own
+  protected:
+    void SetUp() override {
+        int refused;
+        const std::string why = host("unshare -rm true", "", &refused);
+        if (refused) pass_over(why);
+    }
+};
+
+TEST_F(SmallDisk, StopsTheCardWhenItIsFull) {
     const std::string small = card.folder + "/small",
                       start = "; " + build_path("card") + " --fast --seconds 60 --stop-at ' Date: ' --card " +
                               small + "/card 2>&1 | tail -n 1";
@@ -139,7 +148,7 @@ TEST_F(CardProgram, SaysThatTheDiskIsFull) {
     }
 }
 
-TEST_F(CardProgram, TalkSaysThatTheDiskIsFull) {
+TEST_F(SmallDisk, StopsACommandWhenItIsFull) {
     const std::string small = card.folder + "/small";
     std::filesystem::create_directory(small);
     EXPECT_EQ(
