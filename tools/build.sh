@@ -43,10 +43,11 @@ case $1 in
     bench) packages+=("${for_testing[@]}" "${for_measuring_and_ci[@]}") options+=(-DTESTS=ON -DBENCH=ON) ;;
 esac
 
-unpack() (
-    mkdir -p "$folder/servers" && cd "$folder/servers"
-    compgen -G "$1_*.deb" >/dev/null && return
-    apt-get -qq -o APT::Sandbox::User="$(id -un)" download "$1" && dpkg -x "$1"_*.deb . ||
+unpack() (  # the package lies above "new" once all its files do
+    mkdir -p "$folder/servers/new" && cd "$folder/servers/new"
+    compgen -G "../$1_*.deb" >/dev/null && return
+    rm -f "$1"_*.deb
+    apt-get -qq -o APT::Sandbox::User="$(id -un)" download "$1" && dpkg -x "$1"_*.deb .. && mv "$1"_*.deb .. ||
         echo "$1 could not be fetched (try apt-get update): the tests that need it will fail." >&2
 )
 

@@ -8,6 +8,10 @@
 
 namespace fs = std::filesystem;
 
+[[noreturn]] static void refuse(const std::string& name) {
+    throw std::runtime_error("Can't write " + name + ".");
+}
+
 static void write_in_place(const board::Picture& picture, const std::string& path, const std::string& name) {
     png_image image = {};
     image.version = PNG_IMAGE_VERSION;
@@ -17,10 +21,10 @@ static void write_in_place(const board::Picture& picture, const std::string& pat
     std::FILE* const file = std::fopen(path.c_str(), "wb");
     const bool written =
         file && png_image_write_to_stdio(&image, file, false, picture.pixels.data(), 0, nullptr);
-    if (!file || std::fclose(file) != 0 || !written) throw std::runtime_error("Can't write " + name + ".");
+    if (!file || std::fclose(file) != 0 || !written) refuse(name);
 }
 
-void write_png(const board::Picture& picture, const std::string& path) {
+void write_png(const board::Picture& picture, const std::string& path) try {
     if (fs::exists(path) && !fs::is_regular_file(path)) return write_in_place(picture, path, path);  // a pipe
     const std::string target = fs::weakly_canonical(path),
                       unfinished = target + "." + std::to_string(getpid());
@@ -31,4 +35,6 @@ void write_png(const board::Picture& picture, const std::string& path) {
         unlink(unfinished.c_str());
         throw;
     }
+} catch (const fs::filesystem_error&) {
+    refuse(path);
 }

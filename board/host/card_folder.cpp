@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 static void copy_with_holes(const fs::path& from, const fs::path& to) {
     const int source = open(from.c_str(), O_RDONLY),
               target = open(to.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
-    bool copied = ftruncate(target, off_t(fs::file_size(from))) == 0;
+    bool copied = source >= 0 && target >= 0 && ftruncate(target, off_t(fs::file_size(from))) == 0;
     for (off_t at = 0; copied && (at = lseek(source, at, SEEK_DATA)) >= 0;) {
         const off_t end = lseek(source, at, SEEK_HOLE);
         lseek(target, at, SEEK_SET);

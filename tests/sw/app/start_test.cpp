@@ -97,14 +97,17 @@ TEST_F(CardProgram, StartsAgainAfterAPanic) {
 
 TEST_F(CardProgram, RefusesAFolderThatIsNoCards) {
     const std::string f = card.folder;
-    host("cd " + f +
-         "; mkdir foreign linked; touch foreign/notes linked/.virtual-card; ln -s gone linked/flash");
+    host("cd " + f + R"(
+        mkdir -p foreign linked taken/.copying
+        touch foreign/notes linked/.virtual-card taken/.virtual-card
+        ln -s gone linked/flash)");
     const std::pair<std::string, const char*> cases[] = {
         {f + "/foreign", "is not a card's folder."},
         {f + "/foreign --fresh", "is not a card's folder."},
         {f + "/foreign/notes", "is not a folder."},
         {f + "/foreign/notes/below", "can't hold a card: Not a directory."},
         {f + "/linked", "flash is a link to nothing."},
+        {f + "/taken", "can't hold a card: Is a directory."},
         {"''", "needs a name."},
     };
     for (const auto& [folder, why] : cases) {
@@ -152,7 +155,7 @@ TEST_F(SmallDisk, StopsACommandWhenItIsFull) {
     const std::string small = card.folder + "/small";
     std::filesystem::create_directory(small);
     EXPECT_EQ(
-        host("unshare -rm sh", "mount -t tmpfs -o size=64m small " + small + "; cd " + small + "; " +
+        host("unshare -rm sh", "mount -t tmpfs -o size=64m small " + small + "; cd " + small + "; >log; " +
                                    build_path("card") + R"( --fast --card card >log 2>&1 </dev/null & card=$!
         until grep -q 'Main Menu' log; do sleep 0.1; done
         cat /dev/zero >rest 2>/dev/null
