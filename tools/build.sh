@@ -43,6 +43,14 @@ case $1 in
     bench) packages+=("${for_testing[@]}" "${for_measuring_and_ci[@]}") options+=(-DTESTS=ON -DBENCH=ON) ;;
 esac
 
+# People look at a card while it is still being built: the second build of a folder waits for the first.
+mkdir -p "$folder"
+exec {first}<"$folder"
+if ! flock -w 3 "$first"; then
+    echo "Waiting for another build in $folder" >&2
+    flock "$first"
+fi
+
 unpack() (  # the package lies above "new" once all its files do
     mkdir -p "$folder/servers/new" && cd "$folder/servers/new"
     compgen -G "../$1_*.deb" >/dev/null && return
@@ -61,7 +69,7 @@ if [ ${#missing[@]} -gt 0 ]; then
     as_root=$([ "$(id -u)" = 0 ] || echo sudo)
     $as_root apt-get -qq update
     $as_root env DEBIAN_FRONTEND=noninteractive \
-        apt-get -qq install -y --no-install-recommends "${missing[@]}" >/dev/null
+        apt-get -qq -o DPkg::Lock::Timeout=600 install -y --no-install-recommends "${missing[@]}" >/dev/null
 fi
 
 if [ ! -e "$folder/build.ninja" ]; then
