@@ -170,17 +170,24 @@ static void update_wall() {
     DisplayWallSys::instance().update();
 }
 
+static void update_outputs() {
+    display_update_all();
+    const GfxOutMgr& outputs = GfxOutMgr::instance();
+    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
+        getVideoWinMgr().setOutputGeometry(outputs.getActiveWidth(o), outputs.getActiveHeight(o),
+                                           outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
+}
+
 // While the renderer draws or the clock of another frame rate starts, the wall stays dirty for the next
 // frame.
 static void apply_display_wall() {
     if (!display_clock_fits()) return output_clock_request();
     if (!mutex_try_lock(DisplayWallSys::canvasMutex())) return;
     update_wall();
-    display_update_all();
-    const GfxOutMgr& outputs = GfxOutMgr::instance();
-    for (u32 o = 0; o < cardinfo_num_video_outputs(); ++o)
-        getVideoWinMgr().setOutputGeometry(outputs.getActiveWidth(o), outputs.getActiveHeight(o),
-                                           outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
+    if (display_clock_fits())
+        update_outputs();
+    else  // the old rate is back, with a setting that was refused
+        DisplayWallSys::instance().setDirty();
     requestInvalidateAll();
     mutex_unlock(DisplayWallSys::canvasMutex());
 }

@@ -1,6 +1,7 @@
 // Threads that lose the processor where it hurts, on a card whose console takes its time.
 #include "board/chips/duart.h"
 #include "board/fpga/missed_fields.h"
+#include "board/fpga/outputs/fpga_outputs.h"
 #include "layout/layout_mgr.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "libmv/protocols/names.h"
@@ -34,10 +35,6 @@ class BadMoments : public ControlledCard {
         sleep_s(1);
         board::duart_take_time();
     }
-    static void show_rate(const std::string& hundredths) {
-        talk({"rpc", "set.output.resolution",
-              R"({"output_id":1,"resolution_id":16,"refresh_rate":)" + hundredths + "}"});
-    }
     static bool i_draw() { return DisplayWallSys::canvasMutex()->owner == kthread_self(); }
 };
 
@@ -66,17 +63,23 @@ TEST_F(BadMoments, OutputsGoOnWhileAResolutionChangesDuringAPass) {
     });
 }
 
-// 60 Hz, then 50 and 59.94, each of which has a clock of its own.
+// 60, 59.94 and 50 Hz have a clock each. A raster that finds no room takes its rate back with it.
 TEST_F(BadMoments, OutputsGoOnWhileTheirClocksStartAnew) {
+    constexpr struct {
+        u32 raster, rate, shown_rate;
+    } changes[] = {{16, 5000, 5000}, {16, 5994, 5994}, {55, 2500, 5994}, {16, 2500, 2500}, {16, 6000, 6000}};
     start([&] {
         show_full_walls();
-        for (const std::string rate : {"5000", "5994", "2500", "6000"}) {
-            EXPECT_LE(missed_during([&] {
-                          show_rate(rate);
-                          sleep_s(2);
-                      }),
-                      1u)
-                << rate;
+        for (const auto& c : changes) {
+            const unsigned missed = missed_during([&] {
+                talk({"rpc", "set.output.resolution",
+                      json("{'output_id':1,'resolution_id':" + std::to_string(c.raster) +
+                           ",'refresh_rate':" + std::to_string(c.rate) + "}")});
+                sleep_s(3);
+            });
+            EXPECT_LE(missed, 1u) << c.raster << ' ' << c.rate;
+            EXPECT_EQ(frame_rate_value(DisplayWallSys::instance().getRefreshRate()), c.shown_rate);
+            EXPECT_NEAR(double(board::fpga_frame_ticks()), board::TICKS_PER_S * 100.0 / c.shown_rate, 100);
         }
     });
 }
