@@ -84,7 +84,10 @@ LayoutChange::LayoutChange() {
 }
 
 LayoutChange::~LayoutChange() {
-    for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::settleSound(n);
+    for (u32 n = 0; n < MAX_DISPLAYS; ++n) {
+        LayoutMgr::settleSound(n);
+        LayoutMgr::settleOrder(n);
+    }
     LayoutMgr::unlockAll();
     LayoutTheme::unlockDump();
 }
@@ -178,6 +181,29 @@ void LayoutMgr::settleSound(u32 n) {
     display_set_audio_source(n, heard ? u32(heard->getSource()) + 1 : 0);
 }
 
+namespace {
+
+// The video windows of a tree, from the lowest to the topmost.
+struct PictureOrder {
+    u32 count = 0;
+    s32 windows[VideoWinMgr::WINDOWS];
+
+    void add(GraphicsNode* node) {
+        sortVisibleChildren(node);  // as the next pass will
+        const auto* const video = objectAs<VideoDisplay>(node);
+        if (video && video->getWindowId() < VideoWinMgr::WINDOWS) windows[count++] = video->getWindowId();
+        for (GraphicsNode* child : *node->visibleChildren) add(child);
+    }
+};
+
+}  // namespace
+
+void LayoutMgr::settleOrder(u32 n) {
+    PictureOrder order;
+    if (displays[n].root) order.add(displays[n].root);
+    getVideoWinMgr().setDrawingOrder({order.windows, order.count});
+}
+
 GraphicsNode* LayoutMgr::lockObject(u32 n, u32 id) {
     if (lockDisplay(n)) placeRoot(n);
     GraphicsNode* const object = findObject(n, id);
@@ -207,22 +233,6 @@ int LayoutMgr::touchRegistry() {
 
 // ---- Drawing
 
-namespace {
-
-// The video windows of a tree, from the lowest to the topmost.
-struct PictureOrder {
-    u32 count = 0;
-    s32 windows[VideoWinMgr::WINDOWS];
-
-    void add(GraphicsNode* node) {
-        const auto* const video = objectAs<VideoDisplay>(node);
-        if (video && video->getWindowId() < VideoWinMgr::WINDOWS) windows[count++] = video->getWindowId();
-        for (GraphicsNode* child : *node->visibleChildren) add(child);
-    }
-};
-
-}  // namespace
-
 void LayoutMgr::placeRoot(u32 n) {
     Display& display = displays[n];
     const GfxCanvas& canvas = GfxCanvas::canvases()[n];
@@ -239,11 +249,8 @@ void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
     const DisplayGuard guard(n);
     if (!guard.root) return;
     placeRoot(n);
+    settleOrder(n);
     renderTree(guard.root, displays[n].cursor, &GfxCanvas::canvases()[n], ms, seconds);
-
-    PictureOrder order;
-    order.add(guard.root);
-    getVideoWinMgr().setDrawingOrder({order.windows, order.count});
 }
 
 void LayoutMgr::broadcastEvent(const LayoutEvent& event) {

@@ -134,6 +134,22 @@ TEST_F(VideoWindows, CoverEachOtherAsTheirFramesDo) {
     });
 }
 
+// Frames pass before the renderer has drawn a change.
+TEST_F(VideoWindows, NeverLieOverThoseAboveThem) {
+    run([] {
+        constexpr Rect INSET = {400, 200, 320, 180};
+        open(1, INSET, 0)->setZOrder(1);
+        shown();
+        for (const u32 x : {0, 420}) {
+            const std::string window =
+                R"({"type": "video", "width": 800, "height": 720, "src": 2, "x": )" + std::to_string(x) + "}";
+            EXPECT_EQ(LayoutMgr::createWindow(0, 2 + x, window.data(), u32(window.size()), nullptr, 0), 0);
+            sleep_ms(100);
+            EXPECT_TRUE(shows_input(board::output_picture(0), INSET, 0)) << x;
+        }
+    });
+}
+
 TEST_F(VideoWindows, AreCutToWhatTheirParentsShow) {
     run([] {
         set_theme(R"({"video": {"bdr_width": 0}})");

@@ -22,8 +22,7 @@ void VideoDisplay::reset() {
     if (_placement.windowId >= VideoWinMgr::getNumWindows())
         puts("VideoDisplay: could not create video window!");
     getVideoWinMgr().setTargetDisplay(_placement.windowId, output);
-    getVideoWinMgr().setWindowZOrder(_placement.windowId,
-                                     VideoWinMgr::WINDOWS);  // on top until the next pass
+    getVideoWinMgr().setWindowZOrder(_placement.windowId, -1);  // the lowest, until LayoutMgr::settleOrder
     _debugLabel.initNode();
     _debugLabel.setOutput(output);
     _debugLabel.reset();
