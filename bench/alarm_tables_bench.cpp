@@ -15,8 +15,8 @@ void nine_alarm_tables(benchmark::State& state) {
     const std::string process = host(build_path("card") + " --fast --seconds 600 --card " + folder +
                                      " </dev/null >/dev/null 2>&1 & echo $!");
     while (!board::CoreLink::is_up(folder)) usleep(1000);
-    const tools::Turn turn(folder);
     board::CoreLink link(folder, board::CoreLink::JOIN);
+    const tools::Turn turn(link);
     tools::Peer peer(link);
     for (auto _ : state)
         for (const unsigned table : ALARM_TABLES) tools::alarm_table(peer, table);

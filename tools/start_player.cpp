@@ -2,7 +2,6 @@
 
 #include <fstream>
 #include <iomanip>
-#include <memory>
 #include <sstream>
 
 #include "tools/services.h"
@@ -53,9 +52,8 @@ void play_file(Peer& peer, const std::string& path) {
 }
 
 void play_start_file(const std::string& folder) {
-    // Taken now, so that ./talk comes after the file.
-    new SideBySide([folder, turn = new Turn(folder)] {
-        const std::unique_ptr<Turn> until_played(turn);
+    new SideBySide([folder] {
+        while (!board::core_link().take_turn()) SideBySide::pause_ms(50);  // so ./talk comes after the file
         try {
             Peer peer(board::core_link(), [] { SideBySide::pause_ms(1); });
             while (!peer.has_channel(REBOOT_CHANNEL))
@@ -65,6 +63,7 @@ void play_start_file(const std::string& folder) {
         } catch (const std::exception& error) {
             std::fprintf(stderr, "%s\r\n", error.what());
         }
+        board::core_link().end_turn();
     });
 }
 

@@ -1,7 +1,5 @@
 #include "tools/talk.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,12 +17,6 @@
 namespace tools {
 
 using namespace std::string_literals;
-
-Turn::Turn(const std::string& folder)
-    : _file(open((folder + "/.turn").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
-    flock(_file, LOCK_EX);
-}
-Turn::~Turn() { close(_file); }
 
 // ---- Arguments
 
@@ -348,10 +340,18 @@ std::string talk(Peer& peer, const Words& words) {
     return command->run(peer, words);
 }
 
+Turn::Turn(board::CoreLink& link) : _link(link) {
+    constexpr unsigned SILENT_MS = 3000;
+    for (unsigned ms = 0; !link.take_turn(); ++ms) {
+        if (ms == SILENT_MS) warn("Waiting: another ./talk, or the card's start file, is not done yet.");
+        usleep(1000);
+    }
+}
+
 std::string talk_to(const std::string& folder, const Words& command) {
     if (!board::CoreLink::is_up(folder)) refuse("No card is running there; ./run starts one.");
-    const Turn turn(folder);
     board::CoreLink link(folder, board::CoreLink::JOIN);
+    const Turn turn(link);
     Peer peer(link);
     peer.take_over();
     const std::string answer = talk(peer, command);

@@ -14,15 +14,15 @@ std::string talk_to(const std::string& folder, const Words& command);  // the sa
 bool talk_knows(const Words& command);                                 // with that many arguments
 std::string talk_help(const Words& command);                           // how to call it, or all there are
 
-// All answers come through one message register, so those who talk to a card take turns. This waits for one.
+// Waits until no other program talks to the card.
 class Turn {
   public:
-    explicit Turn(const std::string& folder);
+    explicit Turn(board::CoreLink& link);
     Turn(const Turn&) = delete;
-    ~Turn();
+    ~Turn() { _link.end_turn(); }
 
   private:
-    int _file;
+    board::CoreLink& _link;
 };
 
 }  // namespace tools

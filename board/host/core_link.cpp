@@ -22,8 +22,9 @@ constexpr uint64_t FULL = uint64_t(1) << 32;
 static std::string file_of(const std::string& folder) { return folder + "/shared-memory"; }
 
 // Each process that has the window holds a lock on a byte of the file, for as long as it lives: a card on the
-// first, and everybody on the one of his number. That tells who is there from what somebody has left behind.
-constexpr off_t CARD = 0;
+// first, everybody on the one of his number, and who has the turn on the last. That tells who is there from
+// what somebody has left behind.
+constexpr off_t CARD = 0, TURN = off_t(1) << 32;
 
 static flock lock_on(off_t byte, short type) {
     flock lock{};
@@ -32,9 +33,9 @@ static flock lock_on(off_t byte, short type) {
     lock.l_len = 1;
     return lock;
 }
-static void hold(int file, off_t byte) {
-    flock lock = lock_on(byte, F_RDLCK);
-    fcntl(file, F_OFD_SETLK, &lock);
+static bool hold(int file, off_t byte, short type = F_RDLCK) {
+    flock lock = lock_on(byte, type);
+    return fcntl(file, F_OFD_SETLK, &lock) == 0;
 }
 static bool is_held(int file, off_t byte) {  // by others
     flock lock = lock_on(byte, F_WRLCK);
@@ -118,6 +119,9 @@ void CoreLink::free_left_locks() {
 }
 
 std::atomic<uint32_t>& CoreLink::exchange() const { return _registers->exchange; }
+
+bool CoreLink::take_turn() { return hold(_file, TURN, F_WRLCK); }
+void CoreLink::end_turn() { hold(_file, TURN, F_UNLCK); }
 
 // ----
 

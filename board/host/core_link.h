@@ -44,6 +44,11 @@ class CoreLink {
     void free_left_locks();
     std::atomic<uint32_t>& exchange() const;
 
+    // All answers come through one message register, so the programs of core 1 take turns. A fresh window
+    // begins anew: whoever still talks to the old one holds nobody up.
+    bool take_turn();  // false while another program has it
+    void end_turn();
+
     // Any of these calls, by any process, is a change. Waits until there was one since `seen` was read.
     uint32_t changes() const;
     void wait_for_change(uint32_t seen, uint32_t microseconds) const;

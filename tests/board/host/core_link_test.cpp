@@ -125,6 +125,17 @@ TEST_F(CoreLinkTest, WhoeverJoinsGivesBackTheLocksOfTheDeadAlone) {
     kill(living, SIGKILL);
 }
 
+TEST_F(CoreLinkTest, ProgramsTakeTurnsAndNobodyFromBeforeHoldsAFreshStartUp) {
+    board::CoreLink first(card.folder, board::CoreLink::FRESH);
+    board::CoreLink stopped(card.folder, board::CoreLink::JOIN), other(card.folder, board::CoreLink::JOIN);
+    EXPECT_TRUE(stopped.take_turn());
+    EXPECT_FALSE(other.take_turn());
+    board::CoreLink restarted(card.folder, board::CoreLink::FRESH);
+    EXPECT_TRUE(restarted.take_turn());
+    stopped.end_turn();
+    EXPECT_TRUE(other.take_turn());
+}
+
 TEST_F(CoreLinkTest, OnlyAFreshStartEmptiesTheWindow) {
     start([] { board::core_link().memory()[0x1234] = 1; });
     card.joins = true;  // as when the loader hands over
