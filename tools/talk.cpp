@@ -116,7 +116,8 @@ static std::string layout(Peer& peer, const Words& w) {
         change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
     } catch (const RpcError& error) {
         constexpr int PARSE_ERROR = -32700;
-        if (error.code == PARSE_ERROR) refuse(error.what() + "; this shows the place: jq . "s + w[2]);
+        if (error.code == PARSE_ERROR)
+            refuse(error.what() + "; a string has over 95 bytes, or this shows the place: jq . "s + w[2]);
         throw;
     }
     if (rpc_result(peer, "get.output.layout.windows", "{" + output + "}") == "[]")

@@ -88,7 +88,7 @@ CoreLink::CoreLink(const std::string& folder, Start start)
 
 bool CoreLink::has_room(const uint8_t* place, uint32_t bytes) const {
     const off_t at = place - reinterpret_cast<uint8_t*>(_registers);
-    return _file < 0 || posix_fallocate(_file, at, bytes) != ENOSPC;
+    return _file < 0 || fallocate(_file, 0, at, bytes) == 0 || errno != ENOSPC;
 }
 
 // ---- What core 1's programs leave behind

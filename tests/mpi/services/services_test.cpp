@@ -84,7 +84,8 @@ TEST_F(ControlledCard, TimersAndAudienceCodesHavePacketsOfTheirOwn) {
         global_timer_get(1, &hours, &minutes, &seconds);
         EXPECT_EQ(std::tuple(hours, minutes, seconds), std::tuple(13, 5, 9));
 
-        packet(peer(), NIELSEN_PACKET, 0, big_endian(0x0A010203, 4) + big_endian(30, 2) + std::string(30, 'x'));
+        packet(peer(), NIELSEN_PACKET, 0,
+               big_endian(0x0A010203, 4) + big_endian(30, 2) + std::string(30, 'x'));
         EXPECT_TRUE(printed("Unknown nielsen packet received, len 30"));
     });
 }
@@ -199,7 +200,8 @@ TEST_F(ControlledCard, PicturesThatTheCardCannotShowAreNotLoaded) {
 TEST_F(ControlledCard, ABrokenLayoutIsRefusedWithAHint) {
     start([&] {
         EXPECT_EQ(talk({"layout", "1", file_with("{")}),
-                  "refused: Parse error; this shows the place: jq . " + path("file"));
+                  "refused: Parse error; a string has over 95 bytes, or this shows the place: jq . " +
+                      path("file"));
     });
 }
 
