@@ -1,6 +1,6 @@
 // For a page that is printed under a lock: others need that sooner than the console is ready. What the thread
-// prints while one of these is in scope goes to memory, and to the console at the scope's end. So it stands
-// before the lock:
+// prints while one of these is in scope goes to memory, and at the scope's end it prints it itself: the whole
+// page comes before what follows, unlike with late_prints. So it stands before the lock:
 //     const held_prints page;
 //     const DisplayGuard display(n);
 #pragma once
