@@ -10,6 +10,7 @@
 #include "tools/side_by_side.h"
 #include "tools/soak/dice.h"
 #include "tools/soak/documents.h"
+#include "tools/soak/hold_ups.h"
 
 namespace mv {
 namespace {
@@ -87,7 +88,9 @@ class Operator {
 
 class Frames : public ControlledCard, public testing::WithParamInterface<unsigned> {
   protected:
-    void judge_changes(uint64_t seed, unsigned seconds) {
+    void judge_changes(bool hold_threads_up) {
+        const uint64_t seed = from_environment("SEED", 1);
+        const unsigned seconds = from_environment("SECONDS", 4);
         const unsigned patience = 60 + 10 * seconds;
         alarm(patience);
         card.product = GetParam();
@@ -95,6 +98,10 @@ class Frames : public ControlledCard, public testing::WithParamInterface<unsigne
         start([&] {
             alarm(patience);
             static tools::FrameJudge judge;
+            static tools::HoldUps hold_ups(seed);
+            judge.forgives_new_streams = hold_threads_up;
+            if (hold_threads_up)
+                board::cpu_on_branch([](uint32_t left) { return hold_ups.at_branch(left); });
             static std::vector<std::string> findings;
             new tools::SideBySide([] {
                 judge.watch([](const tools::Findings& wrong) {
@@ -119,9 +126,8 @@ class Frames : public ControlledCard, public testing::WithParamInterface<unsigne
     }
 };
 
-TEST_P(Frames, ShowWindowsThatAreLeftAloneAsTheyAre) {
-    judge_changes(from_environment("SEED", 1), from_environment("SECONDS", 4));
-}
+TEST_P(Frames, ShowWindowsThatAreLeftAloneAsTheyAre) { judge_changes(false); }
+TEST_P(Frames, ShowWindowsThatAreLeftAloneAlsoWhileThreadsAreHeldUp) { judge_changes(true); }
 INSTANTIATE_TEST_SUITE_P(Product, Frames, testing::Values(5, 8, 10));
 
 }  // namespace
