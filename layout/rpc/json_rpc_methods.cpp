@@ -244,10 +244,7 @@ void getResolution(Call& c) {
 }
 void setResolution(Call& c) {
     if (!c.require(c[RPC_REFRESH_RATE] && c[RPC_RESOLUTION_ID] != RASTERS, RPC_INVALID_PARAMETERS)) return;
-    wall().waitUntilApplied();
-    if (const u32 rate = frame_rate_index(c[RPC_REFRESH_RATE]); rate < FRAME_RATES)
-        wall().setRefreshRate(rate);
-    if (c[RPC_RESOLUTION_ID] < RASTERS) wall().setResolution(c[RPC_RESOLUTION_ID], c.display());
+    wall().changeMode(c.display(), c[RPC_RESOLUTION_ID], frame_rate_index(c[RPC_REFRESH_RATE]));
 }
 
 void getCanvas(Call& c) {
@@ -262,7 +259,6 @@ void getCanvas(Call& c) {
 }
 void setCanvas(Call& c) {
     if (!c.require(c[RPC_X_OFFSET] % 4 == 0, RPC_VALIDATION_FAILED, "x offset not multiple of 4.")) return;
-    wall().waitUntilApplied();
     wall().setCanvas(c.display(), s32(c[RPC_X_OFFSET]), s32(c[RPC_Y_OFFSET]), c[RPC_WIDTH], c[RPC_HEIGHT]);
 }
 

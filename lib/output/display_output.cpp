@@ -46,17 +46,8 @@ static kmutex_t* display_mode_lock() {
     return &mutex;
 }
 
-void display_output_set_standard(u32 out, u32 raster) {
-    wall_wait_until_applied();
-    mutex_guard guard(display_mode_lock());
-    wall_set_resolution(raster, out);
-}
-
-void display_set_wall_mode(u32 rate_index) {
-    wall_wait_until_applied();
-    mutex_guard guard(display_mode_lock());
-    wall_set_refresh_rate(rate_index);
-}
+void display_output_set_standard(u32 out, u32 raster) { wall_change_mode(out, raster, FRAME_RATES); }
+void display_set_wall_mode(u32 rate_index) { wall_change_mode(0, RASTERS, rate_index); }
 
 struct output_state {
     u32 raster = RASTERS, rate = FRAME_RATES;  // what it was last set up for

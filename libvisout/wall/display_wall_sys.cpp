@@ -22,10 +22,8 @@ kmutex_t* DisplayWallSys::canvasMutex() {
 u32 wall_resolution(u32 output) { return wall.getResolution(output); }
 u32 wall_refresh_rate() { return wall.getRefreshRate(); }
 u32 wall_next_refresh_rate() { return wall.getNextRefreshRate(); }
-void wall_set_resolution(u32 raster, u32 output) { wall.setResolution(raster, output); }
-void wall_set_refresh_rate(u32 index) { wall.setRefreshRate(index); }
+void wall_change_mode(u32 output, u32 raster, u32 rate) { wall.changeMode(output, raster, rate); }
 void wall_set_dirty() { wall.setDirty(); }
-void wall_wait_until_applied() { wall.waitUntilApplied(); }
 
 void DisplayWallSys::init(u32 numOutputs) {
     puts("Initializing Display Wall System");
@@ -66,6 +64,7 @@ int DisplayWallSys::setRefreshRate(so_frm_rate_t index) {
 
 int DisplayWallSys::setCanvas(u32 output, s32 x, s32 y, u32 width, u32 height) {
     if (output >= MAX_VID_OUTPUTS) return -1;
+    waitUntilApplied();
     WallConfig& w = _working;
     if (w.canvasX[output] == x && w.canvasY[output] == y && w.canvasWidth[output] == width &&
         w.canvasHeight[output] == height)
@@ -117,6 +116,14 @@ int DisplayWallSys::setWorkingConfig(const WallConfig& config) {
     _working = config;
     _working.canvasCount = _numOutputs;
     return changed();
+}
+
+// Both are there before the wall is dirty, so no frame applies one without the other.
+void DisplayWallSys::changeMode(u32 output, so_res_t raster, so_frm_rate_t rate) {
+    waitUntilApplied();
+    if (output < MAX_VID_OUTPUTS && raster < RASTERS) _working.resolution[output] = raster;
+    if (rate < FRAME_RATES) _working.refreshRate = rate;
+    setDirty();
 }
 
 // The update is done when its caller lets go of the canvases.

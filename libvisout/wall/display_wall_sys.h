@@ -46,7 +46,7 @@ class DisplayWallSys {
     // ---- Setters return 0, or -1 for an output, raster or rate that there is not.
     int setResolution(so_res_t raster, u32 output);
     int setRefreshRate(so_frm_rate_t index);
-    int setCanvas(u32 output, s32 x, s32 y, u32 width, u32 height);
+    int setCanvas(u32 output, s32 x, s32 y, u32 width, u32 height);  // as changeMode
     int setOffsets(s32 h, s32 v, u32 output);
     int setCellDims(u32 cols, u32 rows, u32 output);
     int setGaps(u32 h, u32 v, u32 output);
@@ -54,10 +54,13 @@ class DisplayWallSys {
     int set3DMode(u32 mode, u32 output);
     void setWallMode(u32 mode);
     int setWorkingConfig(const WallConfig& config);
+    // For a running wall, from a thread without locks: a refused setting gives way to the applied one, so it
+    // waits until what was set before is applied. RASTERS and FRAME_RATES leave theirs as it is.
+    void changeMode(u32 output, so_res_t raster, so_frm_rate_t rate);
     void setDirty() { _dirty = true; }
     bool isDirty() const { return _dirty; }
     // Until all that was set is applied, or a second has passed. Call it before any lock, and before what
-    // builds on the settings or changes them again: a refused setting gives way to the applied one.
+    // builds on the settings.
     void waitUntilApplied() const;
 
     // ---- Getters answer 0 for an output above 3.

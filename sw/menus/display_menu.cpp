@@ -31,8 +31,7 @@ static s32 set_resolution(const MenuItem*) {
     if (output < 1 || output > OUTPUTS) return menu_refuse("Invalid output!");
     const u32 raster = menu_prompt_setting("Res: ");
     if (raster >= RASTERS) return menu_refuse("Invalid res!");
-    DisplayWallSys::instance().waitUntilApplied();
-    DisplayWallSys::instance().setResolution(raster, output - 1);
+    DisplayWallSys::instance().changeMode(output - 1, raster, FRAME_RATES);
     return 0;
 }
 
@@ -43,8 +42,7 @@ static s32 set_refresh_rate(const MenuItem*) {
     putchar('\n');
     const u32 rate = menu_prompt_setting("Refresh rate: ");
     if (rate >= FRAME_RATES) return menu_refuse("Invalid refresh rate!");
-    DisplayWallSys::instance().waitUntilApplied();
-    DisplayWallSys::instance().setRefreshRate(rate);
+    DisplayWallSys::instance().changeMode(0, RASTERS, rate);
     return 0;
 }
 
