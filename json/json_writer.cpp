@@ -1,5 +1,6 @@
 #include "json/json_writer.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "lib/util/format.h"
@@ -63,7 +64,14 @@ void JsonWriter::element(const char* name) {
     if (name) writeKey(name);
 }
 
+bool JsonWriter::leavesOut(const char* name, const char* value) const {
+    return name && std::ranges::any_of(leftOut, [&](const json_member_t& member) {
+               return !strcmp(member.name, name) && !strcmp(member.value, value);
+           });
+}
+
 void JsonWriter::write(const char* name, const char* value) {
+    if (leavesOut(name, value)) return;
     element(name);
     writeRaw(value);
 }
@@ -113,6 +121,7 @@ void JsonWriter::writeEscaped(const char* text, u32 length) {
 
 void JsonWriter::writeString(const char* name, const char* text) {
     if (!text) text = "";
+    if (leavesOut(name, text)) return;
     u32 length = u32(strnlen(text, TEXT_LIMIT));
     if (length == TEXT_LIMIT) {
         const char last = text[length - 1];

@@ -1,9 +1,15 @@
 // Writes a JSON document member by member into a stream, and frames JSON-RPC messages. The caller pairs
 // begins and ends; what the stream does not take is lost.
 #pragma once
+#include <span>
+
 #include "json/json_lexer.h"
 
 namespace mv {
+
+struct json_member_t {
+    const char *name, *value;
+};
 
 class JsonWriter {
   public:
@@ -13,7 +19,8 @@ class JsonWriter {
     u8 compact;    // neither line feeds nor indentation
     u8 terse = 0;  // for layouts that would not fit: without the empty lists of faults
     u32 depth = 0;
-    u8 hasElement = 0;  // the open container holds one already
+    u8 hasElement = 0;                         // the open container holds one already
+    std::span<const json_member_t> leftOut{};  // these members are not written
 
     void beginDocument();
     void endDocument();
@@ -60,6 +67,7 @@ class JsonWriter {
     void writeEscaped(const char* text, u32 length);
 
   private:
+    bool leavesOut(const char* name, const char* value) const;
     void begin(const char* name, char bracket);
     void end(char bracket);
     void element(const char* name);

@@ -23,6 +23,7 @@ struct Display {
     Size canvasSize = {};  // at the last pass
     Background* root = nullptr;
     Cursor* cursor = nullptr;
+    u32 silencedWindow = 0;
     ready_mutex lock;
 };
 
@@ -169,12 +170,18 @@ static VideoDisplay* lastWithAudio(u32 n, Test counts) {
     return last;
 }
 
+u32 LayoutMgr::silencedWindow(u32 n) { return displays[n].silencedWindow; }
+
 void LayoutMgr::settleSound(u32 n) {
+    displays[n].silencedWindow = 0;
     for (GraphicsNode* object : ObjectRegistry::objects(n)) {
         VideoDisplay* const video = objectAs<VideoDisplay>(object);
         const u32 audio = video ? video->getAudio() : 0;
         const auto hasIt = [=](const VideoDisplay& other) { return other.getAudio() == audio; };
-        if (audio && lastWithAudio(n, hasIt) != video) video->setAudio(0);
+        if (audio && lastWithAudio(n, hasIt) != video) {
+            video->setAudio(0);
+            displays[n].silencedWindow = video->id;
+        }
     }
     const auto hasInput = [](const VideoDisplay& video) { return video.getSource() != video.NO_SOURCE; };
     const VideoDisplay* const heard = lastWithAudio(n, hasInput);

@@ -61,6 +61,7 @@ struct LayoutMgr {
     // Each number of "audio" stays with the window that took it last, and the display sounds like the input
     // of the last that has one. A LayoutChange and unlockObject do this at their end.
     static void settleSound(u32 n);
+    static u32 silencedWindow(u32 n);  // that the last settling took its number from; 0: none
     // Pictures cover each other as their windows are drawn. A LayoutChange does this at its end, before
     // any frame can show a new window over those above it, and so does each pass.
     static void settleOrder(u32 n);

@@ -244,12 +244,12 @@ GraphicsNode* LayoutParser::updateObject(bool relative) {
                      OBJECT_TYPE_NAMES[object->getTypeId()]),
                nullptr;
 
-    object->setName(desc.name);
     VideoDisplay* const video = objectAs<VideoDisplay>(object);
     if (!video)
         relative ? object->setRelRect(desc) : object->setRect(desc);
     else if (const int code = video->moveResize(desc, relative))
         return error("%s (window %s)\n", srcmgr_error_text(code), desc.key), nullptr;
+    object->setName(desc.name);
     configure(object, driver);
     if (video && desc.src >= 1) expectPicture(*video);
     return object;

@@ -10,6 +10,33 @@ namespace mv {
 
 // ---- Windows
 
+static constexpr json_member_t defaults[] = {
+    {"name", ""},
+    {"x", "0"},
+    {"y", "0"},
+    {"z_order", "0"},
+    {"src", "0"},
+    {"class", "label"},
+    {"font_size", "0"},
+    {"horz_align", "center"},
+    {"vert_align", "middle"},
+    {"orientation", "horz"},
+    {"bar_dir", "north"},
+    {"show_captions", "false"},
+    {"block_content", "false"},
+    {"trig_mode", "and"},
+    {"dynamic", "false"},
+    {"prot_id", "0"},
+    {"prot_id_idx", "1"},
+    {"tally_index", "0"},
+    {"name_mode", "input"},
+    {"status_mode", "vid_std"},
+    {"time_mode", "24hour"},
+    {"time_offset", "00:00:00"},
+    {"ahead", "false"},
+};
+const std::span<const json_member_t> LAYOUT_DEFAULTS = defaults;
+
 static NodeInfo* collectChildren(const GraphicsNode* parent) {
     NodeInfo *first = nullptr, **link = &first;
     for (GraphicsNode* child : *parent->children)

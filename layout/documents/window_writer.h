@@ -6,6 +6,9 @@
 
 namespace mv {
 
+// Members that the reader of a layout takes for granted. No theme has a key of such a name.
+extern const std::span<const json_member_t> LAYOUT_DEFAULTS;
+
 // With those of its descendants. An object without a record is left out, and so are its children.
 NodeInfo* collectWindowProperties(GraphicsNode* object);
 

@@ -2,7 +2,9 @@
 #include "layout/rpc/json_rpc.h"
 
 #include <cstring>
+#include <utility>
 
+#include "layout/documents/window_writer.h"
 #include "layout/resources/resource_slots.h"
 #include "lib/util/digests/bytes32.h"
 #include "lib/util/number.h"
@@ -120,6 +122,13 @@ static bool is_full(const JsonBufferWriter& writer) { return writer.mem.pptr == 
 
 std::string_view rpcText(const JsonBufferWriter& writer) {
     return {writer.buffer, is_full(writer) ? 0 : u32(writer.mem.pptr - writer.mem.pbase)};
+}
+
+bool rpcRestartTerser(JsonBufferWriter& writer) {
+    if (!writer.leftOut.empty()) return false;
+    writer.restart();
+    if (std::exchange(writer.terse, 1)) writer.leftOut = LAYOUT_DEFAULTS;
+    return true;
 }
 
 void JsonRpc::beginError(JsonWriter& writer, int code, const char* message) {

@@ -113,14 +113,13 @@ void rpcEndUpdate(JsonWriter& writer);
 void rpcWriteSlot(JsonWriter& writer, u32 kind, u32 slot);  // "slot" and "checksum"; kinds as in LayoutEvent
 std::string_view rpcText(const JsonBufferWriter& writer);   // empty when it did not fit
 
-// What does not fit is written anew, without the empty lists of faults.
+// What does not fit is written anew without the empty lists of faults, and if need be without all that the
+// reader of a layout takes for granted.
+bool rpcRestartTerser(JsonBufferWriter& writer);  // false: there is no more to leave out
 template <class Write>
 void rpcWriteToFit(JsonBufferWriter& writer, Write write) {
-    write(writer);
-    if (!rpcText(writer).empty()) return;
-    writer.restart();
-    writer.terse = 1;
-    write(writer);
+    do write(writer);
+    while (rpcText(writer).empty() && rpcRestartTerser(writer));
 }
 
 }  // namespace mv

@@ -148,11 +148,26 @@ void getWindow(Call& c) {
     writeObject(c.success(), "result", [&] { writeWindowInline(c.reply, info); });
 }
 
+// Another window has taken its sound.
+void tellOfSilencedWindow(Call& c, JsonWriter& notification, u32 window) {
+    rpcBeginUpdate(notification, "delete.output.layout.window.audio");
+    notification.writeUInt("output_id", c[RPC_OUTPUT_ID]);
+    notification.writeUInt("window_id", window);
+    rpcEndUpdate(notification);
+}
+
+// Until the notification is written.
+void lockChangedWindow(Call& c) {
+    if (!c.lockWindow()) return;
+    if (const u32 silenced = LayoutMgr::silencedWindow(c.display()))
+        tellOfSilencedWindow(c, c.second, silenced);
+}
+
 void setWindow(Call& c) {
     const int result = LayoutMgr::updateWindow(c.display(), c[RPC_WINDOW_ID], c.request.scratch,
                                                c.request.objectLength, c.errors, sizeof c.errors);
     c.require(result != LAYOUT_NO_OBJECT, RPC_WINDOW_NOT_FOUND);
-    if (c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors)) c.lockWindow();
+    if (c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors)) lockChangedWindow(c);
 }
 
 void createWindow(Call& c) {
@@ -160,7 +175,7 @@ void createWindow(Call& c) {
                                                c.request.objectLength, c.errors, sizeof c.errors);
     c.require(result != LAYOUT_BAD_DISPLAY, RPC_INVALID_OUTPUT);
     c.require(result != LAYOUT_DUPLICATE_ID, RPC_WINDOW_NOT_FOUND, "Duplicate window id");
-    if (c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors)) c.lockWindow();
+    if (c.require(result >= 0, RPC_INTERNAL_ERROR, c.errors)) lockChangedWindow(c);
 }
 
 void deleteWindow(Call& c) {
@@ -188,10 +203,7 @@ void setAudio(Call& c) {
     if (VideoDisplay* const before =
             audio ? LayoutMgr::findVideoWindowByAudio(c.display(), audio) : nullptr) {
         before->setAudio(0);
-        rpcBeginUpdate(*c.notification, "delete.output.layout.window.audio");
-        c.notification->writeUInt("output_id", c[RPC_OUTPUT_ID]);
-        c.notification->writeUInt("window_id", before->id);
-        rpcEndUpdate(*c.notification);
+        tellOfSilencedWindow(c, *c.notification, before->id);
         c.notification = &c.second;
     }
     c.video()->setAudio(audio);

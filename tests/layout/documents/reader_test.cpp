@@ -314,7 +314,7 @@ TEST_F(Reader, ARefusedReplacementDeletesNothing) {
         const std::string before = layout_text();
         const Ids ids_before = ids();
         for (const auto& [members, message] : cases) {
-            EXPECT_EQ(update(1, "{'children': {" + box("3") + "}, " + members + "}"), -9);
+            EXPECT_EQ(update(1, "{'name': 'New', 'children': {" + box("3") + "}, " + members + "}"), -9);
             EXPECT_STREQ(errors, message);
             EXPECT_EQ(layout_text(), before);
             EXPECT_EQ(ids(), ids_before);

@@ -65,6 +65,8 @@ static constexpr Exchange exchanges[] = {
      "['update.set.output.layout.window.audio', {output_id:1, window_id:1, audio_output_id:1}]]"
      " and n[2][0] == 'update.set.audio.output' and n[2][1].output_id == 1"},
     {"get.output.layout.window.audio", VIDEO, "r == 1"},
+    {"set.output.layout.window", OUT ",'window_id':3,'window':{'type':'video','width':320,'height':180,'audio':1}",
+     "n[0][1].window.audio == 1 and n[1] == ['update.delete.output.layout.window.audio', {output_id:1, window_id:1}]"},
     {"delete.output.layout.window.audio", VIDEO, "n[0][1] == {output_id:1, window_id:1}"},
     {"set.output.layout.window.audio", VIDEO ",'audio_output_id':7", "n[1] == ['update.set.audio.output', {output_id:1, audio:7}]"},
     {"delete.output.layout.window.input", VIDEO, "n[1] == ['update.set.audio.output', {output_id:1, audio:0}]"},
@@ -155,16 +157,24 @@ TEST_F(JsonRpcTest, AWallOfAllInputsIsReadBackAndSentAgain) {
                 | .children |= with_entries(.key |= "\(100 * $n + (. | tonumber) % 100 + 1)"))
         }] | from_entries)})jq";
     const std::string archive = source_path("tools/new-card/archive/layout_4x4.json");
+    const std::string more = R"jq( | .windows[].children[].name = "A name of thirty-two characters!"
+        | .windows["7"] = {type: "analog_clock", width: 90, height: 90, data: {type: "sntp_time"}}
+        | .windows["8"] = {type: "label", width: 90, height: 90, data: {type: "status"}})jq";
     start([&] {
-        const std::string layout = host("jq -c '" + wall_of_36 + "' " + archive);
-        EXPECT_EQ(talk({"layout", "1", file_with(layout)}), "");
-        const std::string back = talk({"layout", "1"});
-        EXPECT_EQ(host("jq -j '[.. | .src? // empty] | length'", back), "36");
-        EXPECT_EQ(
-            host("jq -j '[.. | .minor?, .major?, .critical? | .faults? | select(. == [])] | length'", back),
-            "0");
-        EXPECT_EQ(talk({"layout", "1", file_with(back)}), "");
-        EXPECT_EQ(talk({"layout", "1"}), back);
+        for (const std::string& wall : {wall_of_36, wall_of_36 + more}) {
+            const std::string layout = host("jq -c '" + wall + "' " + archive);
+            EXPECT_EQ(talk({"layout", "1", file_with(layout)}), "");
+            const std::string back = talk({"layout", "1"});
+            EXPECT_EQ(host("jq -j '[.. | .src? // empty] | length'", back), "36");
+            EXPECT_EQ(
+                host("jq -j '[.. | .minor?, .major?, .critical? | .faults? | select(. == [])] | length'",
+                     back),
+                "0");
+            EXPECT_EQ(host("jq -j '[.. | objects | select(.z_order == 0)] | length'", back),
+                      wall == wall_of_36 ? "216" : "0");
+            EXPECT_EQ(talk({"layout", "1", file_with(back)}), "");
+            EXPECT_EQ(talk({"layout", "1"}), back);
+        }
     });
 }
 
