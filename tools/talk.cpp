@@ -1,6 +1,8 @@
 #include "tools/talk.h"
 
+#include <ft2build.h>
 #include <unistd.h>
+#include FT_FREETYPE_H
 
 #include <algorithm>
 #include <ctime>
@@ -240,6 +242,17 @@ static void expect_picture(const std::string& name, const std::string& file, uns
         refuse("The card can't show "s + name + ": " + why[fault] + ".");
 }
 
+static void expect_font(const std::string& name, const std::string& file) {
+    FT_Library library;
+    FT_Face face;
+    FT_Init_FreeType(&library);
+    const auto* const bytes = reinterpret_cast<const FT_Byte*>(file.data());
+    const bool is_font =
+        !FT_New_Memory_Face(library, bytes, FT_Long(file.size()), 0, &face) && FT_IS_SCALABLE(face);
+    FT_Done_FreeType(library);  // and its faces
+    if (!is_font) refuse("The card can't show "s + name + ": it is no font.");
+}
+
 static std::string load(Peer& peer, const Words& w) {
     constexpr unsigned PIXELS = mv::ImageManifest::MAX_PIXELS,
                        BACKGROUND_PIXELS = mv::Background::MAX_WIDTH * mv::Background::MAX_HEIGHT;
@@ -255,7 +268,7 @@ static std::string load(Peer& peer, const Words& w) {
     const unsigned slot = number(w[1].substr(digits));
     if (slot < 1 || slot > kind.slots) refuse(formatted("There are %s1 to %u.", kind.name, kind.slots));
     const std::string file = read_file(w[2]);
-    if (kind.max_pixels) expect_picture(w[2], file, kind.max_pixels);
+    kind.max_pixels ? expect_picture(w[2], file, kind.max_pixels) : expect_font(w[2], file);
     const std::string digest = slot_load(peer, kind.name + std::to_string(slot), file);
     const std::string listed = formatted(R"({"slot":%u,"checksum":"%s"})", slot, digest.c_str());
     wait_until(peer, "The card does not take that file.",

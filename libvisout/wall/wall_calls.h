@@ -7,7 +7,7 @@ namespace mv {
 
 u32 wall_resolution(u32 output);
 u32 wall_refresh_rate();
-u32 wall_next_refresh_rate();  // as it is set
+u32 wall_next_refresh_rate();                             // as it is set
 void wall_change_mode(u32 output, u32 raster, u32 rate);  // DisplayWallSys::changeMode
 void wall_set_dirty();
 

@@ -162,6 +162,8 @@ TEST_F(ControlledCard, LoadedFontsAndPicturesChangeTheWall) {
         EXPECT_EQ(loaded, host("sha256sum <" + font).substr(0, 64) + "\n");
         EXPECT_FALSE(wall() == before);
         EXPECT_EQ(host("jq -r .params.checksum", talk({"updates"})), loaded);
+        EXPECT_EQ(talk({"load", "font_1", picture}),
+                  "refused: The card can't show " + picture + ": it is no font.");
     });
 }
 
