@@ -40,6 +40,7 @@ void stack_traceback(u32 frame) {
 
 void vpanic(const char* f, format_args args) {
     kernel_critical_enter();  // for good: no thread runs after this
+    console_end_waiting();
     const kthread_t* self = kthread_self();
     kputs_raw("panic");
     if (self) kprintf("[%.16s]", self->name);

@@ -66,6 +66,11 @@ void console_write(const char* buffer, u32 length) {
 void console_write_bytes(const u8* buffer, u32 length) {
     console_write(reinterpret_cast<const char*>(buffer), length);
 }
+void console_end_waiting() {
+    constexpr u32 LONGEST = 4096;  // of each: the watchdog does not wait for more
+    late_prints::stop(LONGEST);
+    held_prints::stop(LONGEST);
+}
 void console_hook_nop() {}
 
 }  // namespace mv

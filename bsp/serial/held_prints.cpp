@@ -34,6 +34,12 @@ held_prints::~held_prints() {
     mutex_unlock(one_at_a_time());
 }
 
+void held_prints::stop(u32 longest) {
+    holder = nullptr;
+    const u32 skipped = held_length > longest ? held_length - longest : 0;
+    console_write(held + skipped, std::exchange(held_length, 0) - skipped);
+}
+
 bool held_prints_take(const char* text, u32 length) {
     if (!holder || holder != kthread_self() || length > sizeof held) return false;
     if (length > sizeof held - held_length) print_held();

@@ -13,6 +13,7 @@ class held_prints {
     held_prints();
     ~held_prints();
     held_prints(const held_prints&) = delete;
+    static void stop(u32 longest);  // as late_prints::stop
 };
 
 bool held_prints_take(const char* text, u32 length);  // the console's: whether the text is held

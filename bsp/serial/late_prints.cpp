@@ -22,19 +22,29 @@ static procure_object* wakeup() {
     return &event;
 }
 
+static void print_waiting() {
+    while (taken != written) {
+        console_putc(waiting[taken % BYTES]);
+        ++taken;
+    }
+}
+
 static u32 print_late(void*) {
     for (;;) {
         procure_one(wakeup(), "late_prints");
-        while (taken != written) {
-            console_putc(waiting[taken % BYTES]);
-            ++taken;
-        }
+        print_waiting();
     }
 }
 
 void late_prints::start(int priority) {
     static kthread_t thread;
     started = !kthread_create(&thread, "late_prints", priority, print_late, nullptr);
+}
+
+void late_prints::stop(u32 longest) {
+    started = false;
+    if (written - taken > longest) taken = written - longest;
+    print_waiting();
 }
 
 late_prints::late_prints() : _writer(kthread_self()) {

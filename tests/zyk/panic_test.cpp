@@ -7,11 +7,14 @@
 
 #include "bsp/board_support.h"
 #include "bsp/serial/console.h"
+#include "bsp/serial/held_prints.h"
+#include "bsp/serial/late_prints.h"
 #include "bsp/serial/uart.h"
 #include "tests/support/card_test.h"
 #include "zyk/clock.h"
 #include "zyk/interrupts/extintr_pic.h"
 #include "zyk/kmutex.h"
+#include "zyk/kprintf.h"
 #include "zyk/kthread.h"
 
 namespace mv {
@@ -123,6 +126,19 @@ TEST_F(PanicTest, AFailedAssertionSaysWhereAndWhat) {
     EXPECT_TRUE(printed("assertion \"x > 0\" failed: file \"tests/zyk/panic_test.cpp\" line " +
                         std::to_string(LINE) + " function \"f\"\r"))
         << console();
+}
+
+TEST_F(PanicTest, WhatWasToBePrintedLaterComesFirst) {
+    expect_panic("panic[test]: abort", [] {
+        late_prints::start(31);
+        const held_prints page;
+        kprintf("a page\n");
+        const late_prints interrupt;
+        f(0);
+    });
+    for (const char* text : {"a page\r", "assertion \"x > 0\" failed"})
+        EXPECT_LT(console().find(text), console().find("panic[test]")) << console();
+    EXPECT_TRUE(printed("\nSTACK TRACEBACK:\r\nfp@")) << console();
 }
 
 TEST_F(PanicTest, DuringAnUpgradeTheCardStaysStopped) {
