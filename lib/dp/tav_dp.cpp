@@ -3,6 +3,7 @@
 #include <assert.h>
 
 #include "bsp/board_support.h"
+#include "bsp/serial/held_prints.h"
 #include "lib/dp/gprobe_i2c.h"
 #include "lib/dp/gprobe_serial.h"
 #include "lib/output/output_timing.h"
@@ -205,6 +206,7 @@ u32 TAVDP::hot_plug_thread(void*) {
 
 void TAVDP::show_link_info() {
     wait_until_booted();
+    const held_prints page;  // the other outputs' links are tended meanwhile
     const mutex_guard guard(&_link_mutex);
     dump_registers();
     dump_receiver_capabilities();

@@ -3,6 +3,7 @@
 #include "board/fpga/missed_fields.h"
 #include "board/fpga/outputs/fpga_outputs.h"
 #include "layout/layout_mgr.h"
+#include "lib/dp/tav_dp.h"
 #include "lib/scale/tav_thumbnail_manager.h"
 #include "libmv/protocols/names.h"
 #include "libvisout/wall/display_wall_sys.h"
@@ -113,6 +114,24 @@ TEST_F(BadMoments, TheRendererGoesOnWhilePagesArePrinted) {
         input_names_dump();
         EXPECT_EQ(times_printed("Input 36: "), 1u);
         EXPECT_LT(longest_us, 10'000u);
+    });
+}
+
+// A link is trained as soon as its display is plugged in.
+TEST_F(BadMoments, LinksAreTrainedWhileTheirRegistersArePrinted) {
+    start([&] {
+        board::duart_take_time();
+        u64 longest_ms = 0;
+        start_thread("like dptx_hpd", 20, [&] {
+            for (;; sleep_ms(1)) {
+                const u64 began = uptime_ms();
+                TAVDP::getInstance(0).train_link();
+                longest_ms = std::max(longest_ms, uptime_ms() - began);
+            }
+        });
+        TAVDP::getInstance(0).show_link_info();
+        sleep_ms(100);  // for the last training
+        EXPECT_LT(longest_ms, 100u);
     });
 }
 
