@@ -36,6 +36,7 @@ struct StreamState {
     u32 scalerMask;
     u32 pipeline;
     bool failureReported;        // since it was placed last
+    StreamPicture known;         // as the last frame found it
     WrittenPage pages[HISTORY];  // the latest first
 };
 
@@ -90,6 +91,12 @@ StreamPicture uc_scaler_lsid_picture(u32 lsid) {
     return stream ? picture_of(*stream) : StreamPicture();
 }
 
+bool uc_scaler_knows_streams() {
+    for (u32 lsid = 0; lsid < visinit_num_banks() * STREAMS_PER_BANK; ++lsid)
+        if (streams[lsid].known != uc_scaler_lsid_picture(lsid)) return false;
+    return true;
+}
+
 u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture) {
     const bool is_there =
         lsid < MAX_VID_STREAMS && streams[lsid].pages[streams[lsid].delay].picture == picture;
@@ -127,6 +134,7 @@ static const plist* jobs_of(u32 bank, u32 cap) {
     for (u32 n = 0; n < STREAMS_PER_BANK; ++n) {
         const u32 lsid = bank * STREAMS_PER_BANK + n;
         const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
+        streams[lsid].known = uc_scaler_lsid_picture(lsid);
         if (!stream) streams[lsid].failureReported = false;
         if (!stream || !has_picture(*stream)) continue;
         Job& job = jobs[n] = {lsid, stream->width, stream->height, load_of(*stream)};

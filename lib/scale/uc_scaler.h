@@ -30,6 +30,9 @@ u32 uc_scaler_lsid_current_entry(u32 lsid);
 // The same, and none while that page still shows something else.
 u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture);
 
+// Whether the last frame's scaling knew all streams as they are now. Call it with their mutex.
+bool uc_scaler_knows_streams();
+
 // ---- Figures of the last frame, for the menus. LSIDs are below 128, scalers below 16.
 u32 uc_scaler_get_lsid_dp(u32 lsid);  // frames that its pictures take beyond one
 u32 uc_scaler_get_lsid_scaler_mask(u32 lsid);

@@ -80,14 +80,16 @@ static void note_rectangles(u32 output) {
 }
 
 // Only outputs that the card has: where those of a second bank would be, a single one has its inputs.
-void buildWindowRegions(u32 numOutputs) {
+bool buildWindowRegions(u32 numOutputs, bool mayWait) {
     const WindowsGuard windows;
     const StreamsGuard streams;
+    if (mayWait && !uc_scaler_knows_streams()) return false;
     for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
         find_regions(output);
         choose_front(outputs[output]);
         note_rectangles(output);
     }
+    return true;
 }
 
 }  // namespace mv

@@ -13,6 +13,7 @@
 #include "sw/sources/video_stream.h"
 #include "tests/layout/layout_test.h"
 #include "tests/layout/video_in_use.h"
+#include "tests/support/hold_up.h"
 #include "tests/support/video/fault_log.h"
 #include "tests/support/video/shown_input.h"
 
@@ -146,6 +147,32 @@ TEST_F(VideoWindows, NeverLieOverThoseAboveThem) {
             EXPECT_EQ(LayoutMgr::createWindow(0, 2 + x, window.data(), u32(window.size()), nullptr, 0), 0);
             sleep_ms(100);
             EXPECT_TRUE(shows_input(board::output_picture(0), INSET, 0)) << x;
+        }
+    });
+}
+
+// Between the scaling of a frame and the video manager, which is less urgent than requests.
+TEST_F(VideoWindows, StayInViewWhenTheyAreMadeAnewAmidAFramesWork) {
+    run([] {
+        for (u32 branches = 0; branches < 10; ++branches) {
+            open(1, {0, 0, 64, 36}, 5);
+            open(2, PLACE, 0);
+            shown();
+            LayoutMgr::deleteObject(0, 1);  // the other's next stream gets its LSID
+            sleep_ms(50);
+            const u64 last = board::fpga_frame_began();
+            hold_up("video_manager", 8,
+                    [=, left = branches]() mutable { return board::fpga_frame_began() != last && !left--; });
+            while (board::fpga_frame_began() == last) sleep_ms(1);
+            {
+                const LayoutChange change;
+                LayoutMgr::destroyTree(LayoutMgr::findObject(0, 2));
+                open(2, PLACE, 0);
+            }
+            for (u32 n = 0; n < 12; ++n, sleep_ms(4))
+                EXPECT_TRUE(shows_input(board::output_picture(0), PLACE, 0))
+                    << branches << ", " << 4 * n << " ms";
+            LayoutMgr::deleteObject(0, 2);
         }
     });
 }
