@@ -63,7 +63,10 @@ void fast_start_to_four_walls(benchmark::State& state) {
             taken = std::chrono::steady_clock::now() - start;
             if (!no_wall)
                 host("pngtopnm " + picture + " | ppmhist | grep -E '^ *255 +32 +40\\b'", "", &no_wall);
-            if (taken.count() > 30) no_wall = 0, state.SkipWithError("there is no wall");
+            if (taken.count() > 30) {
+                no_wall = 0;
+                state.SkipWithError("there is no wall");
+            }
         }
         state.SetIterationTime(taken.count());
         host("kill " + process + "; sleep 0.2");

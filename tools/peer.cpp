@@ -335,7 +335,10 @@ std::vector<Peer::Message> Peer::ask_in_chunks(unsigned channel, const Message& 
         messages.back().data += answer.substr(HEADER);
         const uint8_t flags = uint8_t(answer[1]);
         first = !(flags & MORE_CHUNKS);
-        if (first && !(flags & ANOTHER_MESSAGE)) return _link.exchange() = HERE, messages;
+        if (first && !(flags & ANOTHER_MESSAGE)) {
+            _link.exchange() = HERE;
+            return messages;
+        }
         if (first) messages.emplace_back();
     }
 }

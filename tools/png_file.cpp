@@ -15,7 +15,8 @@ namespace fs = std::filesystem;
 static void write_in_place(const board::Picture& picture, const std::string& path, const std::string& name) {
     png_image image = {};
     image.version = PNG_IMAGE_VERSION;
-    image.width = picture.width, image.height = picture.height;
+    image.width = picture.width;
+    image.height = picture.height;
     image.format = PNG_FORMAT_RGB;
     image.flags = PNG_IMAGE_FLAG_FAST;
     std::FILE* const file = std::fopen(path.c_str(), "wb");

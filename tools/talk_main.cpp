@@ -7,7 +7,10 @@ using namespace tools;
 
 int main(int argc, char** argv) try {
     const Words words(argv + std::min(argc, 2), argv + argc);
-    if (!talk_knows(words)) return std::fputs(talk_help(words).c_str(), stdout), 64;
+    if (!talk_knows(words)) {
+        std::fputs(talk_help(words).c_str(), stdout);
+        return 64;
+    }
     std::fputs(talk_to(argv[1], words).c_str(), stdout);
     return 0;
 } catch (const std::exception& error) {

@@ -116,7 +116,9 @@ static uint32_t open_file(const char* name) {
 }
 static int close_file(uint32_t handle) { return open_files.erase(handle) ? 0 : -1; }
 static int seek(uint32_t handle, uint64_t position) {
-    return open_files.contains(handle) ? open_files[handle].position = position, 0 : -1;
+    if (!open_files.contains(handle)) return -1;
+    open_files[handle].position = position;
+    return 0;
 }
 static int read_file(uint32_t handle, void* to, uint32_t count) {
     if (!open_files.contains(handle)) return -1;

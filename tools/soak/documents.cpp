@@ -180,7 +180,8 @@ Documents::Place Documents::place_within(int width, int height) {
     }
     const auto along = [&](int length) { return _dice.between(-length / 8, length * 7 / 8); };
     const auto part = [&](int length) { return _dice.between(0, length / _dice.of({1, 2, 3, 4, 6})); };
-    width = std::clamp(width, 8, WIDTH), height = std::clamp(height, 8, HEIGHT);
+    width = std::clamp(width, 8, WIDTH);
+    height = std::clamp(height, 8, HEIGHT);
     return {along(width), along(height), part(width), part(height)};
 }
 

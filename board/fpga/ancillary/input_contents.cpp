@@ -95,7 +95,10 @@ class Contents {
         constexpr unsigned WORDS_A_REGISTER = 6;
         uint64_t words = 0;
         unsigned count = 0, registers = 0;
-        const auto flush = [&] { show(PACKETS + registers++, words), words = count = 0; };
+        const auto flush = [&] {
+            show(PACKETS + registers++, words);
+            words = count = 0;
+        };
         for (const AncPacket& packet : packets) {
             if (!passes_filter(packet)) continue;
             for (const uint64_t word : packet) {

@@ -76,7 +76,10 @@ static bool set_afd(InputSignal& signal, const std::string& code) {
 }
 
 static bool set_coded(InputSignal& signal, const std::string& text) {
-    if (text == "off") return signal.coded = {}, true;
+    if (text == "off") {
+        signal.coded = {};
+        return true;
+    }
     const size_t colon = text.find(':');
     unsigned pair, type;
     if (colon == text.npos || !to_number(text.substr(0, colon), pair) ||

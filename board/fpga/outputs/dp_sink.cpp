@@ -58,7 +58,10 @@ bool DpSink::levels_agree() const {
 void DpSink::train() {
     const unsigned expected = at(PATTERN) & 3;
     const bool locks = _signal.pattern == expected && link_agrees() && levels_agree();
-    if (expected == 1) _recovered = locks, _equalised = false;
+    if (expected == 1) {
+        _recovered = locks;
+        _equalised = false;
+    }
     if (expected > 1) _equalised = _recovered && locks && equalises;
 }
 

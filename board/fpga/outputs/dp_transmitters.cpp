@@ -48,7 +48,9 @@ static void control(RuleRegisters& modules, uint32_t index, uint64_t value) {
     const Transmitter tx(modules, index);
     modules.show(index, value);
     DpSink::Signal& signal = states[tx.output].signal;
-    signal.rate = value >> 21 & 0xFF, signal.lanes = value >> 5 & 0x1F, signal.pattern = value & 7;
+    signal.rate = value >> 21 & 0xFF;
+    signal.lanes = value >> 5 & 0x1F;
+    signal.pattern = value & 7;
     dp_sink(tx.output).receive(signal);
 }
 

@@ -43,8 +43,10 @@ static bool send_file(const char* name, u32 file) {
         if (count <= 0) return true;  // DONE decides
         if (position == 0) {
             reverse = load_be32(block + SYNC_AT) == SYNC_REVERSED;
-            if (!reverse && load_be32(block + SYNC_AT) != SYNC)
-                return kprintf("%s: unknown bit ordering - corrupt file?\n", name), false;
+            if (!reverse && load_be32(block + SYNC_AT) != SYNC) {
+                kprintf("%s: unknown bit ordering - corrupt file?\n", name);
+                return false;
+            }
             puts(reverse ? "traditional bit ordering" : "new bit ordering");
         }
         if (!fpga_init_high()) {
@@ -63,7 +65,8 @@ static bool send_file(const char* name, u32 file) {
 static int configure(const char* name, u32 file) {
     constexpr u32 EXTRA_CLOCKS = 128;
     auto failed = [name](int result, const char* why) {
-        return kprintf("load %s failed: %s\n", name, why), result;
+        kprintf("load %s failed: %s\n", name, why);
+        return result;
     };
     fpga_prog_assert();
     if (!fpga_wait_init_low()) return failed(-1, "init is not low during initialization");
@@ -72,7 +75,10 @@ static int configure(const char* name, u32 file) {
     if (!fpga_done_low()) return failed(1, "done is not low before programming");
     if (!send_file(name, file)) return 1;
     for (u32 i = 0; i < EXTRA_CLOCKS; ++i) fpga_write_byte(0xFF);
-    if (!fpga_done_low()) return kprintf("load %s successful\n", name), 0;
+    if (!fpga_done_low()) {
+        kprintf("load %s successful\n", name);
+        return 0;
+    }
     kprintf("load %s failed: done is not high (%x)\n", name, status());
     return 1;
 }
@@ -80,7 +86,10 @@ static int configure(const char* name, u32 file) {
 int cpld_fpga_load(const char* name, const char* path) {
     kprintf("load %s with \"%s\"\n", name, path);
     const MonitorFile file(path);
-    if (!file) return kprintf("COULD NOT OPEN FILE %s\n", path), -1;
+    if (!file) {
+        kprintf("COULD NOT OPEN FILE %s\n", path);
+        return -1;
+    }
     const int result = configure(name, file);
     put(STATUS, 1);
     return result;

@@ -20,11 +20,15 @@ static int run_by_name(const char* path, const char* const* argv) {
 // A runtime that is booted by name gets no device tree.
 static int boot(const SystemConfig& config, u32 index, bool by_name) {
     ConfigText os = "", image = "", rootfs = "", device_tree = "";
-    if (config.get_component(index, "os", os) < 0)
-        return puts("There is not a valid operate system on the board"), -1;
+    if (config.get_component(index, "os", os) < 0) {
+        puts("There is not a valid operate system on the board");
+        return -1;
+    }
     const bool is_linux = !std::strcmp(os, "linux");
-    if (!is_linux && std::strcmp(os, "zyk"))
-        return kprintf("The system of %s is not supported yet.\n", os), 0;
+    if (!is_linux && std::strcmp(os, "zyk")) {
+        kprintf("The system of %s is not supported yet.\n", os);
+        return 0;
+    }
 
     config.get_component(index, "image", image);
     if (is_linux) config.get_component(index, "rootfs", rootfs);

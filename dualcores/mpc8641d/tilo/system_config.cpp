@@ -64,9 +64,15 @@ int SystemConfig::init() {
 // The bytes read, or a negative code.
 static int load_conf(u8* buffer) {
     const MonitorFile file("comp:system.conf");
-    if (!file) return puts("COULD NOT OPEN SYSTEM CONFIG FILE"), -1;
+    if (!file) {
+        puts("COULD NOT OPEN SYSTEM CONFIG FILE");
+        return -1;
+    }
     const int count = monitor_read_at(file, buffer, SystemConfig::FILE_BYTES, 0);
-    if (count < 0) return puts("COULD NOT READ HEADER"), count;
+    if (count < 0) {
+        puts("COULD NOT READ HEADER");
+        return count;
+    }
     kprintf("%s:read in bytes: %d\n", "load_conf", count);
     return count;
 }
@@ -83,13 +89,22 @@ static const char* text_property(const void* blob, int node, const char* name) {
 
 int SystemConfig::parse_machine() {
     const int node = fdt_path_offset(_file, "/machine");
-    if (node < 0) return puts("Error: there is not machine node"), node;
+    if (node < 0) {
+        puts("Error: there is not machine node");
+        return node;
+    }
     int length;
     const auto* product = static_cast<const char*>(fdt_getprop(_file, node, "product", &length));
-    if (!product) return puts("Error: there is not product name property"), -1;
+    if (!product) {
+        puts("Error: there is not product name property");
+        return -1;
+    }
     ksnprintf(_product, sizeof _product, "%.*s", length, product);
     const void* cores = fdt_getprop(_file, node, "cores", &length);
-    if (!cores || length < 4) return puts("Error: there is not cores property"), -1;
+    if (!cores || length < 4) {
+        puts("Error: there is not cores property");
+        return -1;
+    }
     _cores = load_be32(cores);
     return 0;
 }
@@ -113,10 +128,16 @@ int SystemConfig::parse() {
     for (Record& record : _records) record = {};
     std::memset(_file, 0, sizeof _file);
     const int count = load_conf(_file);
-    if (count < 0) return puts("Fail to obtain the system config"), count;
+    if (count < 0) {
+        puts("Fail to obtain the system config");
+        return count;
+    }
     const flat_tree_state state = flat_tree_check(_file, u32(count), sizeof _file);
     if (state != TREE_WHOLE) std::memset(_file, 0, sizeof _file);  // and so has no machine
-    if (state == TREE_TOO_LONG) return puts("Error: the system config is too long"), -1;
+    if (state == TREE_TOO_LONG) {
+        puts("Error: the system config is too long");
+        return -1;
+    }
     int result = parse_machine();
     if (result < 0) return result;
     for (u32 index = 0; index < MAX_SYSTEMS; ++index)
@@ -125,7 +146,10 @@ int SystemConfig::parse() {
 }
 
 int SystemConfig::get_component(u32 index, const char* name, ConfigText& out) const {
-    if (!has_system(index)) return puts("Error: invalid Core ID"), -1;
+    if (!has_system(index)) {
+        puts("Error: invalid Core ID");
+        return -1;
+    }
     for (const Item& item : items) {
         const char* text = (_records[index].*item.entry).text();
         if (!text || !item.component || std::strcmp(item.component, name)) continue;
@@ -156,7 +180,10 @@ int SystemConfig::print() const {
 }
 
 int SystemConfig::print_system(u32 index) const {
-    if (!has_system(index)) return puts("Error: invalid vm_id ID"), -1;
+    if (!has_system(index)) {
+        puts("Error: invalid vm_id ID");
+        return -1;
+    }
     for (const Item& item : items)
         if (const char* text = (_records[index].*item.entry).text()) kprintf("%s is %s\n", item.alone, text);
     return 0;
@@ -181,7 +208,10 @@ int SystemConfig::dump_first_property(const char* path) const {
 
 static int edit(void* blob, const char* path, const char* verb, const char* name, auto change) {
     const int node = fdt_path_offset(blob, path);
-    if (node < 0) return kprintf("Error: do not find node of %s. error code is %d\n", path, node), node;
+    if (node < 0) {
+        kprintf("Error: do not find node of %s. error code is %d\n", path, node);
+        return node;
+    }
     const int result = change(node);
     if (result < 0) kprintf("Error: do not %s property %s. error code is %d\n", verb, name, result);
     return result;

@@ -137,7 +137,10 @@ int Cli::handle_key() {
     if (key == '\b' || key == DEL) {
         if (_length) erase_to(_length - 1);
     } else if (key != '\n') {
-        if (key == ESC) _escape_pending = true, _escape_start = _length;
+        if (key == ESC) {
+            _escape_pending = true;
+            _escape_start = _length;
+        }
         append(key);
         if (_escape_pending) follow_arrow();
     }

@@ -25,10 +25,18 @@ using Self = const Cli_command&;
 
 static bool is(Words w, u32 i, const char* text) { return i < w.size() && !std::strcmp(w[i], text); }
 static s32 number(Words w, u32 i) { return i < w.size() ? mv::strtol(w[i], nullptr, 10) : 0; }
-static int answer(int result, const char* text) { return puts(text), result; }
-static int usage(Self self) { return self.parameter_help(), -1; }
+static int answer(int result, const char* text) {
+    puts(text);
+    return result;
+}
+static int usage(Self self) {
+    self.parameter_help();
+    return -1;
+}
 static int syntax_error(Self self, int result, const char* text) {
-    return puts(text), self.detail_help(), result;
+    puts(text);
+    self.detail_help();
+    return result;
 }
 
 static int do_help(Self, Words w) {
@@ -61,7 +69,10 @@ static int do_env(Self, Words w) {
 
 static int do_test(Self, Words w) {
     puts("Testing command: ");
-    if (is(w, 1, "int")) puts("turn on interrupt..."), msr_enable();
+    if (is(w, 1, "int")) {
+        puts("turn on interrupt...");
+        msr_enable();
+    }
     if (is(w, 1, "ipi")) ipi0_irq_install();
     if (is(w, 1, "bsp")) tilo::bsp_init();
     if (is(w, 1, "uart")) duart_irq_install();
@@ -75,8 +86,14 @@ static int do_test(Self, Words w) {
 
 static int do_reset(Self, Words w) {
     if (w.size() < 2) system_reset();
-    if (is(w, 1, "hard")) return hreset_peer(), 0;
-    if (is(w, 1, "soft")) return sreset_peer(), 0;
+    if (is(w, 1, "hard")) {
+        hreset_peer();
+        return 0;
+    }
+    if (is(w, 1, "soft")) {
+        sreset_peer();
+        return 0;
+    }
     return answer(0, "Unknown option, available options are: hard|soft or no parameter for system reset");
 }
 
@@ -122,7 +139,10 @@ static int do_mem_modify(Self self, Words w) {
 // ---- Booting
 
 static int do_linux(Self, Words w) {
-    if (w.size() == 4) return puts("Starting Linux:"), load_linux(w[1], w[2], w[3]);
+    if (w.size() == 4) {
+        puts("Starting Linux:");
+        return load_linux(w[1], w[2], w[3]);
+    }
     puts("Error: Please following syntax like below:");
     return answer(0, "Syntax: linux image_name rootfs_name device-tree_name");
 }
@@ -131,7 +151,10 @@ static int do_load(Self self, Words w) {
     const SystemConfig& config = SystemConfig::instance();
     if (w.size() < 3) return system_boot(config, cpu_core_id() != 0);
     if (is(w, 1, "byid")) return system_boot(config, u32(number(w, 2)));
-    if (is(w, 1, "byname")) return system_boot_by_name(config, w[2]), -1;
+    if (is(w, 1, "byname")) {
+        system_boot_by_name(config, w[2]);
+        return -1;
+    }
     return syntax_error(self, 0, "Syntax error:");
 }
 
@@ -141,7 +164,10 @@ static int do_boot(Self, Words w) {
     strrcpy(path, w[1], sizeof path);
     const char* const argv[] = {path, nullptr};
     kprintf("Loading elf image: %s", path);
-    if (w.size() == 2) return kprintf("\n"), run_elf(path, argv, 0);
+    if (w.size() == 2) {
+        kprintf("\n");
+        return run_elf(path, argv, 0);
+    }
     kprintf("  with device tree: %s\n", w[2]);
     return load_zyk(path, argv, w[2]);
 }
@@ -180,7 +206,9 @@ static int do_system(Self self, Words w) {
     const bool boot = is(w, 1, "boot"), get = is(w, 1, "get");
     switch (w.size()) {
         case 1:
-            return puts("Please input system commands"), self.brief_help(), -1;
+            puts("Please input system commands");
+            self.brief_help();
+            return -1;
         case 2:
             if (boot) return answer(0, "Error: Please follow syntax like below:\nSyntax: system boot vm_id ");
             if (get) return config.print();
@@ -213,20 +241,34 @@ static int do_mpi(Self self, Words w) {
     }
     const u32 lock = u32(number(w, 3));
     if (!is(w, 1, "test1") || lock >= mpi_get_system_regions()) return usage(self);
-    if (is(w, 2, "lock")) return kprintf("Lock semaphore: %d\n", lock), system_lock(lock), 0;
-    if (is(w, 2, "unlock")) return kprintf("Unlock semaphore: %d\n", lock), system_unlock(lock), 0;
+    if (is(w, 2, "lock")) {
+        kprintf("Lock semaphore: %d\n", lock);
+        system_lock(lock);
+        return 0;
+    }
+    if (is(w, 2, "unlock")) {
+        kprintf("Unlock semaphore: %d\n", lock);
+        system_unlock(lock);
+        return 0;
+    }
     return usage(self);
 }
 
 static int do_shm(Self self, Words w) {
     auto outcome = [](int bytes) { return bytes > 0 ? 0 : -2; };
-    if (is(w, 1, "control")) return print_control_info(), 0;
+    if (is(w, 1, "control")) {
+        print_control_info();
+        return 0;
+    }
     if (is(w, 1, "get")) return outcome(mpi_default_channel_print());
     if (w.size() > 2) {
         if (is(w, 1, "set")) return outcome(shm_send_text(w[2]));
         if (is(w, 1, "send")) return outcome(mpi_shm_send_message(w[2]));
-        if (is(w, 1, "show"))
-            return kprintf("Show share memory pool [%d]\n", number(w, 2)), print_heap(u32(number(w, 2))), 0;
+        if (is(w, 1, "show")) {
+            kprintf("Show share memory pool [%d]\n", number(w, 2));
+            print_heap(u32(number(w, 2)));
+            return 0;
+        }
     }
     if (is(w, 1, "show")) print_all_heaps();
     return usage(self);

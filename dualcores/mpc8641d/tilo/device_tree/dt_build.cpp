@@ -50,7 +50,10 @@ struct Builder {
         add(table);
     }
     void close() { dt_end_node(blob); }
-    void leaf(const char* name, Table table, u32 number = 0) { open(name, table, number), close(); }
+    void leaf(const char* name, Table table, u32 number = 0) {
+        open(name, table, number);
+        close();
+    }
 
     // clang-format off
     void processor_and_memory() {
@@ -202,7 +205,10 @@ int dt_build(mem_region* region, const mem_region* initrd) {
 int load_linux_built_dt(const char* kernel, const char* rootfs) {
     LinuxImages images{};
     if (linux_load_images(&images, kernel, rootfs, 2) < 0) return -1;
-    if (dt_build(&images.device_tree, &images.initrd) < 0) return linux_release_images(&images), -1;
+    if (dt_build(&images.device_tree, &images.initrd) < 0) {
+        linux_release_images(&images);
+        return -1;
+    }
     return linux_enter(&images);
 }
 

@@ -31,7 +31,10 @@ static int place_device_tree(mem_region* region, const char* name) {
 
 static int run_runtime(char (&path)[PATH_BYTES], const char* const* argv, u32 device_tree) {
     if (const char* other = boot_getenv("RUNTIMEZYK")) {
-        if (std::strlen(other) >= sizeof path) return puts("RUNTIMEZYK IS TOO LONG"), -1;
+        if (std::strlen(other) >= sizeof path) {
+            puts("RUNTIMEZYK IS TOO LONG");
+            return -1;
+        }
         strrcpy(path, other, sizeof path);
         kprintf("ZYK using: %s \n", path);
     }
@@ -121,7 +124,10 @@ static void edit_device_tree(void* blob, const mem_region& initrd) {
 static int prepare_linux(LinuxImages* images, const char* kernel, const char* rootfs,
                          const char* device_tree) {
     if (linux_load_images(images, kernel, rootfs, 1) < 0) return -1;
-    if (load_dt(&images->device_tree, FlashPath(device_tree)) < 0) return linux_release_images(images), -1;
+    if (load_dt(&images->device_tree, FlashPath(device_tree)) < 0) {
+        linux_release_images(images);
+        return -1;
+    }
     edit_device_tree(memory_at(images->device_tree.start), images->initrd);
     kprintf("MSR=%08X, HID0=%08X, HID1=%08X\n", msr_read(), spr_read(SPR_HID0), spr_read(SPR_HID1));
     return 0;

@@ -87,10 +87,19 @@ static int walk_notes(u32 file, const Segment& s) {
 static int load_file(u32 file, u32* entry) {
     u8 header[HEADER_BYTES] = {};
     const int count = monitor_read_at(file, header, sizeof header, 0);
-    if (count < 0) return puts("COULD NOT READ HEADER"), count;
+    if (count < 0) {
+        puts("COULD NOT READ HEADER");
+        return count;
+    }
     for (const auto& check : header_checks)
-        if (std::memcmp(header + check.offset, check.bytes, check.length)) return puts(check.otherwise), -1;
-    if (count < int(sizeof header)) return puts("COULD NOT READ HEADER"), -1;
+        if (std::memcmp(header + check.offset, check.bytes, check.length)) {
+            puts(check.otherwise);
+            return -1;
+        }
+    if (count < int(sizeof header)) {
+        puts("COULD NOT READ HEADER");
+        return -1;
+    }
 
     puts("LOADING PROGRAM SECTIONS");
     for (u32 i = 0; i < load_be16(header + E_PHNUM); ++i) {

@@ -44,7 +44,10 @@ int read_with_progress(u32 file, void* to, u32 length, u64 position, u32* spinne
 static int read_header(u32 file, image_header* h) {
     u8 b[HEADER_BYTES];
     const int count = monitor_read_at(file, b, sizeof b, 0);
-    if (count < int(sizeof b)) return puts("COULD NOT READ HEADER"), min(count, -1);
+    if (count < int(sizeof b)) {
+        puts("COULD NOT READ HEADER");
+        return min(count, -1);
+    }
     auto word = [&](u32 i) { return load_be32(b + 4 * i); };
     *h = {word(0), word(1), word(2), word(3), word(4), word(5), word(6), b[28], b[29], b[30], b[31], {}};
     std::memcpy(h->name, b + 32, sizeof h->name);
@@ -72,7 +75,10 @@ static int claim(mem_region* region, const image_header& header, image_placement
 
 static int load_data(u32 file, u32 size, u8 compression, const mem_region& region) {
     if (compression == BZIP2) return unpack_bzip2(file, HEADER_BYTES, region);
-    if (compression != UNPACKED) return kprintf("UNSUPPORTED COMPRESSION TYPE %u\n", compression), -1;
+    if (compression != UNPACKED) {
+        kprintf("UNSUPPORTED COMPRESSION TYPE %u\n", compression);
+        return -1;
+    }
     u32 spinner = 0;
     const bool fits = size && size <= region.bytes();
     const int count =
@@ -102,7 +108,10 @@ static int load_image(const char* path, u32 attempts, image_header* header, mem_
         kprintf("LOADING IMAGE FROM \"%s\"\n", path);
         if (const int result = read_header(file, header); result < 0) return result;
         if (!quiet) print_header(*header);
-        if (header->magic != MAGIC) return puts("NOT AN IMAGE FILE"), -1;
+        if (header->magic != MAGIC) {
+            puts("NOT AN IMAGE FILE");
+            return -1;
+        }
         const u32 working_size = size ? size : header->size;
         kprintf("size: 0x%x, from header: 0x%x, allocate[%d], header compress[%d]\n", working_size,
                 header->size, placement, header->compression);
@@ -135,8 +144,14 @@ static int read_dt(mem_region* region, const char* path, bool tell) {
     if (tell) kprintf("%s:read in bytes: %d\n", "load_dt", count);
     if (count < 0) return -1;
     const flat_tree_state state = flat_tree_check(blob, u32(count), DEVICE_TREE_BYTES);
-    if (state == TREE_TOO_LONG) return puts("DEVICE TREE TOO LONG"), -1;
-    if (state != TREE_WHOLE) return puts("NOT A WHOLE DEVICE TREE"), -1;
+    if (state == TREE_TOO_LONG) {
+        puts("DEVICE TREE TOO LONG");
+        return -1;
+    }
+    if (state != TREE_WHOLE) {
+        puts("NOT A WHOLE DEVICE TREE");
+        return -1;
+    }
     region->end = region->start + min(u32(count), DEVICE_TREE_BYTES - 1);
     return 0;
 }
