@@ -43,7 +43,10 @@ class LayoutParser final : public JsonSemantics {
     bool read(const char* json, u32 length) {
         struct : JsonSemantics {
         } syntaxOnly;
-        if (parse(json, length, &syntaxOnly) < 0) return puts("JSON layout parsing error."), false;
+        if (parse(json, length, &syntaxOnly) < 0) {
+            puts("JSON layout parsing error.");
+            return false;
+        }
         return parse(json, length, this) == 0;
     }
 
@@ -174,8 +177,14 @@ void LayoutParser::expectPicture(const VideoDisplay& video) {
 
 // Null: there is no room for it, and its text is to be passed over.
 LayoutParser::OpenWindow* LayoutParser::openWindow(const char* key) {
-    if (_level == MAX_WINDOW_LEVELS) return tooMany("levels"), nullptr;
-    if (_level > 0 && window().childCount == MAX_OBJECT_CHILDREN) return tooMany("children"), nullptr;
+    if (_level == MAX_WINDOW_LEVELS) {
+        tooMany("levels");
+        return nullptr;
+    }
+    if (_level > 0 && window().childCount == MAX_OBJECT_CHILDREN) {
+        tooMany("children");
+        return nullptr;
+    }
     ++_level;
     window() = {};
     window().id = idOf(key);
@@ -201,10 +210,14 @@ bool LayoutParser::findTypes(u32* type, u32* driver) {
     OpenWindow& desc = window();
     *type = valueOfName(OBJECT_TYPE_NAMES, desc.type);
     *driver = valueOfName(DRIVER_TYPE_NAMES, desc.driver, NO_DRIVER);
-    if (*type < OBJECT_VIDEO || *type >= GraphicsNode::TYPE_UNKNOWN)
-        return error("Invalid object type '%s'. (window %s)\n", desc.type, desc.key), false;
-    if (*desc.driver && *driver == NO_DRIVER)
-        return error("Invalid driver type '%s'. (window %s)\n", desc.driver, desc.key), false;
+    if (*type < OBJECT_VIDEO || *type >= GraphicsNode::TYPE_UNKNOWN) {
+        error("Invalid object type '%s'. (window %s)\n", desc.type, desc.key);
+        return false;
+    }
+    if (*desc.driver && *driver == NO_DRIVER) {
+        error("Invalid driver type '%s'. (window %s)\n", desc.driver, desc.key);
+        return false;
+    }
     if (*type != OBJECT_VIDEO) desc.audio = 0;
     return true;
 }
@@ -239,16 +252,18 @@ GraphicsNode* LayoutParser::updateObject(bool relative) {
     GraphicsNode* const object = desc.old;
     u32 type, driver;
     if (!findTypes(&type, &driver)) return nullptr;
-    if (object->getTypeId() != type)
-        return error("Wrong object type. (window %s: %s)\n", desc.key,
-                     OBJECT_TYPE_NAMES[object->getTypeId()]),
-               nullptr;
+    if (object->getTypeId() != type) {
+        error("Wrong object type. (window %s: %s)\n", desc.key, OBJECT_TYPE_NAMES[object->getTypeId()]);
+        return nullptr;
+    }
 
     VideoDisplay* const video = objectAs<VideoDisplay>(object);
     if (!video)
         relative ? object->setRelRect(desc) : object->setRect(desc);
-    else if (const int code = video->moveResize(desc, relative))
-        return error("%s (window %s)\n", srcmgr_error_text(code), desc.key), nullptr;
+    else if (const int code = video->moveResize(desc, relative)) {
+        error("%s (window %s)\n", srcmgr_error_text(code), desc.key);
+        return nullptr;
+    }
     object->setName(desc.name);
     configure(object, driver);
     if (video && desc.src >= 1) expectPicture(*video);

@@ -15,7 +15,10 @@ class NamesetParser final : public JsonSemantics {
     void onObjectEnd(const json_context_t*) override;
 
   private:
-    void forgetSource() { _sourceIndex = NAMES_PER_SET, *_pendingName = 0; }
+    void forgetSource() {
+        _sourceIndex = NAMES_PER_SET;
+        *_pendingName = 0;
+    }
 
     u32 _setIndex = NUM_NAMESETS, _sourceIndex = NAMES_PER_SET;  // none, which the store refuses
     char _pendingName[NAME_LENGTH + 1] = {};

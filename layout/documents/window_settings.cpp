@@ -81,7 +81,10 @@ static s32 alignedForVideo(s32 length) {
 static Rect scaled(const GraphicsNode* object, const Rect& r, float factor, Point offset) {
     Rect to = {scaled(r.x, factor, offset.x), scaled(r.y, factor, offset.y), scaled(r.w, factor),
                scaled(r.h, factor)};
-    if (object->getTypeId() == OBJECT_VIDEO) to.x = alignedForVideo(to.x), to.w = alignedForVideo(to.w);
+    if (object->getTypeId() == OBJECT_VIDEO) {
+        to.x = alignedForVideo(to.x);
+        to.w = alignedForVideo(to.w);
+    }
     return to;
 }
 

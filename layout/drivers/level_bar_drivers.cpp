@@ -40,7 +40,10 @@ struct LevelBarDemoBinding final : BarBinding<DRIVER_LVL_BAR_DEMO, LevelBarDemoS
 
     static void initDriver() {
         lastTick = u32(timebase_ms());
-        for (u32 i = 0; i < MAX_BARS; ++i) demoLevels[i] = 0.2f * float(i % 5), rising[i] = true;
+        for (u32 i = 0; i < MAX_BARS; ++i) {
+            demoLevels[i] = 0.2f * float(i % 5);
+            rising[i] = true;
+        }
     }
 
     static void advance() {

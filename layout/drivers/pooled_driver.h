@@ -40,7 +40,10 @@ class Binding : public DataBinding {
     }
 
     u32 getTypeId() const final { return TYPE; }
-    const DataProps* getProps() final { return _props.settings = settings, &_props; }
+    const DataProps* getProps() final {
+        _props.settings = settings;
+        return &_props;
+    }
 
   private:
     struct Props final : DataProps {

@@ -26,11 +26,13 @@ struct Item {
     bool chars(const char* text) { return text && (out.setBytes(text), true); }
     template <u32 N>
     bool field(const char (&text)[N]) {
-        return out.setBytes(text, N), true;
+        out.setBytes(text, N);
+        return true;
     }
     template <u32 N>
     bool field(const u32 (&codes)[N]) {
-        return out.set(codes, u32_array_length(codes, N)), true;
+        out.set(codes, u32_array_length(codes, N));
+        return true;
     }
 
     template <class Fill, class... A>

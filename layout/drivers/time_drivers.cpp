@@ -51,7 +51,10 @@ struct GlobalTimeBinding final : TimeBinding<DRIVER_GLOBAL_TIME, GlobalTimeSetti
         global_timer_get(settings.timer, &time.hours, &time.minutes, &time.seconds);
         show(time);
     }
-    void dump() const { TimeBinding::dump(), kprintf("index:  %d\n", settings.timer); }
+    void dump() const {
+        TimeBinding::dump();
+        kprintf("index:  %d\n", settings.timer);
+    }
 };
 
 struct LtcTimeBinding final : TimeBinding<DRIVER_LTC_TIME, LtcTimeSettings> {
@@ -60,7 +63,10 @@ struct LtcTimeBinding final : TimeBinding<DRIVER_LTC_TIME, LtcTimeSettings> {
         ltc_parse(settings.index, &time.hours, &time.minutes, &time.seconds, &time.frames);
         show(time);
     }
-    void dump() const { TimeBinding::dump(), kprintf("ltc:    %d\n", settings.index); }
+    void dump() const {
+        TimeBinding::dump();
+        kprintf("ltc:    %d\n", settings.index);
+    }
 };
 
 class SntpTimeBinding final : public TimeBinding<DRIVER_SNTP_TIME, SntpTimeSettings> {
@@ -129,12 +135,16 @@ class SntpTimeBinding final : public TimeBinding<DRIVER_SNTP_TIME, SntpTimeSetti
     TimeHms stepTimer() {
         const bool start = rises(settings.startTrig, _timer.lastStart);
         const bool stop = rises(settings.stopTrig, _timer.lastStop);
-        if (rises(settings.resetTrig, _timer.lastReset))
-            _timer.reference = now, _timer.value = settings.startTime;
+        if (rises(settings.resetTrig, _timer.lastReset)) {
+            _timer.reference = now;
+            _timer.value = settings.startTime;
+        }
         if (stop)
             _timer.running = false;
-        else if (start && !_timer.running)
-            _timer.running = true, _timer.reference = now;
+        else if (start && !_timer.running) {
+            _timer.running = true;
+            _timer.reference = now;
+        }
         if (_timer.running) count();
         return _timer.value;
     }

@@ -19,7 +19,10 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         u32 driven, on;
 
         void add(u32 n, bool state) {
-            if (n < 32) driven |= 1u << n, on |= u32(state) << n;
+            if (n < 32) {
+                driven |= 1u << n;
+                on |= u32(state) << n;
+            }
         }
     };
     static inline Outputs gpos, vgpos;

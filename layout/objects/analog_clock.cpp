@@ -167,7 +167,9 @@ void AnalogClock::draw(const Rect&) {
     const Rect dial = square();
     if (dial.w <= 0) return;
     const DrawScope scope(dial);
-    Graphics::pushState(), Graphics::pushViewport(), Graphics::pushCoordSpace();
+    Graphics::pushState();
+    Graphics::pushViewport();
+    Graphics::pushCoordSpace();
     Graphics::setAlphaBlendMode(BLEND_COMPOSITE);  // it may lie over video
     Graphics::setViewport(dial);
     Graphics::setAntiAliasMode(ANTI_ALIAS_FADE);
@@ -177,7 +179,9 @@ void AnalogClock::draw(const Rect&) {
     Graphics::setCoordSpace(-1, 1, 1, -1);
     for (u32 hand = 0; hand < NUM_HANDS; ++hand)
         drawHand(outline(hand, handLength(hand)), _angles[hand], HANDS[hand].colour);
-    Graphics::popCoordSpace(), Graphics::popViewport(), Graphics::popState();
+    Graphics::popCoordSpace();
+    Graphics::popViewport();
+    Graphics::popState();
 }
 
 }  // namespace mv

@@ -11,7 +11,10 @@ namespace mv {
 class DrawScope {
   public:
     explicit DrawScope(const Rect& rect) { Graphics::pushChildClipRect(rect); }
-    ~DrawScope() { Graphics::popClipRect(), Graphics::setAlphaBlendMode(BLEND_OVER); }
+    ~DrawScope() {
+        Graphics::popClipRect();
+        Graphics::setAlphaBlendMode(BLEND_OVER);
+    }
     DrawScope(const DrawScope&) = delete;
     DrawScope& operator=(const DrawScope&) = delete;
 };

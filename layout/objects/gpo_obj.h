@@ -13,7 +13,10 @@ class GPOObj final : public GraphicsNode {
     bool isVirtual = false;
     u32 gpoIndex = 0;  // from 0
 
-    void reset() override { isVirtual = false, gpoIndex = 0; }
+    void reset() override {
+        isVirtual = false;
+        gpoIndex = 0;
+    }
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "GPO"; }
     bool isOpaque(const Rect&) const override { return false; }
@@ -22,7 +25,8 @@ class GPOObj final : public GraphicsNode {
     void draw(const Rect&) override {}
     NodeInfo* getProperties() override {
         fillInfo(&_info);
-        _info.isVirtual = isVirtual, _info.gpoIndex = gpoIndex;
+        _info.isVirtual = isVirtual;
+        _info.gpoIndex = gpoIndex;
         return &_info;
     }
 

@@ -109,7 +109,8 @@ void LabelObj::advanceText(u32 ms) {
     } else if (_live.scrolling) {
         invalidate();
         if (elapsed < SCROLL_MS) return;
-        elapsed = 0, _live.scrolling = false;
+        elapsed = 0;
+        _live.scrolling = false;
         promoteNextText();
     } else if (elapsed >= HOLD_MS) {
         change(_live.scrolling, _live.nextText.length > 0);

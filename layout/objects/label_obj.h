@@ -108,7 +108,10 @@ class LabelObj final : public GraphicsNode, public Styled {
 
     template <class T>
     void change(T& value, T to) {
-        if (value != to) value = to, invalidate();
+        if (value != to) {
+            value = to;
+            invalidate();
+        }
     }
     u32 ownAlign() const;
     LabelText& driversText();

@@ -20,7 +20,10 @@ class Styled {
     void setStyleBdrShape(u32 level, s32 shape) { changeStyle(level).set(KEY_BDR_SHAPE, shape); }
     void setStyleBdrElevation(u32 level, s32 value) { changeStyle(level).set(KEY_BDR_ELEVATION, value); }
     void setStyleRadius(u32 level, s32 radius) { changeStyle(level).set(KEY_RADIUS, radius); }
-    Style& changeStyle(u32 level = LEVEL_NORMAL) { return _themeDirty = true, _own[level]; }  // for any key
+    Style& changeStyle(u32 level = LEVEL_NORMAL) {  // for any key
+        _themeDirty = true;
+        return _own[level];
+    }
 
     const Styles& ownStyles() const { return _own; }
 

@@ -17,9 +17,11 @@ void TableObj::clearData() {
 }
 
 void TableObj::setDimensions(s32 columns, s32 rows) {
-    columns = clamp(columns, 1, MAX_COLUMNS), rows = clamp(rows, 1, MAX_ROWS);
+    columns = clamp(columns, 1, MAX_COLUMNS);
+    rows = clamp(rows, 1, MAX_ROWS);
     if (columns == _columns && rows == _rows) return;
-    _columns = columns, _rows = rows;
+    _columns = columns;
+    _rows = rows;
     invalidate();
 }
 

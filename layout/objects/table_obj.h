@@ -12,7 +12,10 @@ class TableObj final : public GraphicsNode {
     static constexpr s32 MAX_COLUMNS = 5, MAX_ROWS = 14;
     using Cell = ShortText<16>;
 
-    void reset() override { _fontSize = 1, clearData(); }
+    void reset() override {
+        _fontSize = 1;
+        clearData();
+    }
     void clearData() override;
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "Table"; }

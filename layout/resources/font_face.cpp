@@ -29,7 +29,10 @@ void FontFile::release() {
 }
 
 bool FontFace::open(FT_Library library, FontFile file, const char* path) {
-    if (isOpen()) return file.release(), false;
+    if (isOpen()) {
+        file.release();
+        return false;
+    }
     _file = file;
     _stream = {};
     _stream.base = file.bytes;
@@ -43,8 +46,10 @@ bool FontFace::open(FT_Library library, FontFile file, const char* path) {
             kprintf("%s: error %d opening face\n", path, error);
         else if (!FT_IS_SCALABLE(_face))
             kprintf("%s: not a scalable face\n", path);
-        else
-            return makeSizes(), true;
+        else {
+            makeSizes();
+            return true;
+        }
     }
     close();
     return false;

@@ -105,7 +105,10 @@ const Glyph* FontManager::getGlyph(FontRef font, u32 code) {
     const mutex_guard guard(&mutex);
     if (!isOpen(font)) return nullptr;
     Entry& entry = *search(tables[font.size_index], font.slot, code);
-    if (entry.used && entry.slot == font.slot && entry.code == code) return ++entry.hits, &entry.glyph;
+    if (entry.used && entry.slot == font.slot && entry.code == code) {
+        ++entry.hits;
+        return &entry.glyph;
+    }
 
     if (!entry.glyph.mask || !faces[font.slot].render(font.size_index, code, &entry.glyph)) return nullptr;
     if (std::exchange(entry.used, true)) entry.agedHits = 1;  // so that the next new glyph takes another

@@ -37,7 +37,10 @@ struct Call {
     LabelObj* label() const { return objectAs<LabelObj>(window); }
 
     bool require(bool met, int code, const char* text = nullptr) {
-        if (!met && !error) error = code, message = text;
+        if (!met && !error) {
+            error = code;
+            message = text;
+        }
         return !error;
     }
     bool lockWindow() {

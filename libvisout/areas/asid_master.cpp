@@ -18,7 +18,8 @@ void AsidMasterTable::checkLocks(u32 (*page_phase)(u32 asid), bool verbose) {
         Entry& e = _entries[asid];
         const u32 phase = page_phase(asid) % PHASES, masterPhase = page_phase(e.master) % PHASES;
         const u32 distance = (phase - masterPhase) % PHASES, before = u32(e.phase - e.masterPhase) % PHASES;
-        e.phase = phase, e.masterPhase = masterPhase;
+        e.phase = phase;
+        e.masterPhase = masterPhase;
         e.lockCount = distance == before ? min(e.lockCount + 1u, LOCK_FRAMES) : 0;
         e.locked = e.lockCount == LOCK_FRAMES;
         if (!verbose) continue;
@@ -43,12 +44,16 @@ void AsidMasterTable::dump() const {
 void OutputBytes::set(u32 output, u8 value) {
     mutex_guard guard(&_mutex);
     for (u32 i = 0; i < ALL; ++i)
-        if (output == i || output == ALL) _values[i] = value, _changed = true;
+        if (output == i || output == ALL) {
+            _values[i] = value;
+            _changed = true;
+        }
 }
 
 void OutputBytes::enable(bool on) {
     mutex_guard guard(&_mutex);
-    _enabled = on, _changed = true;
+    _enabled = on;
+    _changed = true;
 }
 
 bool OutputBytes::apply(u8 (&values)[ALL], bool& enabled) {

@@ -77,7 +77,8 @@ int AsidMgr::setDims(u32 asid, u32 width, u32 height) {
                 height);
         return -1;
     }
-    e.width = width, e.height = height;
+    e.width = width;
+    e.height = height;
     e.allocated = true;
     return 0;
 }

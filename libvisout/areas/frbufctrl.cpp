@@ -31,7 +31,8 @@ static u32 end_of(u32 index) {
 static void list_insert_before(u32 index, u32 next) {
     asid_block& block = asid_alloc_table[index];
     assert(block.prev == ASID_INVALID && block.next == ASID_INVALID);
-    block.prev = asid_alloc_table[next].prev, block.next = next;
+    block.prev = asid_alloc_table[next].prev;
+    block.next = next;
     asid_alloc_table[block.prev].next = asid_alloc_table[next].prev = index;
 }
 
@@ -81,7 +82,10 @@ static u32 allocate_loop(u32 units) {
     for (u32 index = HEAD; index != TAIL; index = asid_alloc_table[index].next, ++best_count) {
         assert_in("void allocate_loop()", best_count <= MAX_NUM_ASIDS);
         const u32 next = asid_alloc_table[index].next, from = end_of(index), to = asid_alloc_table[next].base;
-        if (round_up(from, units) + units <= to && to - from < best_gap) best = next, best_gap = to - from;
+        if (round_up(from, units) + units <= to && to - from < best_gap) {
+            best = next;
+            best_gap = to - from;
+        }
     }
     return best;
 }
@@ -98,7 +102,9 @@ int allocate_asid_space(u32 lsid, u32 asid, u32 width, u32 height, u32 pages) {
     const u32 base = round_up(end_of(asid_alloc_table[next].prev), 1u << size);
     pli_malloc(lsid, asid, base, size);
     asid_block& block = asid_alloc_table[asid];
-    block.base = base, block.lsid = lsid, block.size = size;
+    block.base = base;
+    block.lsid = lsid;
+    block.size = size;
     list_insert_before(asid, next);
     free_space -= 1u << size;
     return 0;

@@ -10,7 +10,10 @@ class FrameTimer {
   public:
     constexpr explicit FrameTimer(u32 maxDeltaMs) : _maxDeltaMs(maxDeltaMs) {}
     void init(u32 maxDeltaMs) { *this = FrameTimer(maxDeltaMs); }
-    void start() { _now = timebase_ms(), _deltaMs = 0; }
+    void start() {
+        _now = timebase_ms();
+        _deltaMs = 0;
+    }
     void tick() {
         const u64 previous = _now;
         _now = timebase_ms();
@@ -27,8 +30,14 @@ class FrameTimer {
 
 class ColourAnim {
   public:
-    void init() { anim_curve_reset(&_curve), setColours(Colour::BLACK, Colour::WHITE); }
-    void setColours(Colour from, Colour to) { _from = from, _to = to; }
+    void init() {
+        anim_curve_reset(&_curve);
+        setColours(Colour::BLACK, Colour::WHITE);
+    }
+    void setColours(Colour from, Colour to) {
+        _from = from;
+        _to = to;
+    }
     void setMode(s32 mode) { _curve.mode = mode; }  // of AnimCurve
     void setPeriod(double seconds) { anim_curve_set_period(&_curve, float(seconds)); }
     void advance(float seconds) { anim_curve_advance(&_curve, seconds); }

@@ -92,7 +92,10 @@ void Background::startLoad(u32 display, const u8 image[32], BitmapImage* picture
     Loader& loader = loaders[display];
     loader.reader.close();
     loader.active = true;
-    loader.target = picture, loader.line = 0, loader.progress = progress, loader.state = state;
+    loader.target = picture;
+    loader.line = 0;
+    loader.progress = progress;
+    loader.state = state;
     *state = LOADING;
 
     char path[BACKGROUND_PATH_SIZE];

@@ -28,8 +28,14 @@ class Cursor {
     void setPosition(Point p) { _position = p; }
     int onEvent(const PointerEvent& event);
     // These two forget where a cursor was drawn: it has to be erased before.
-    void show(Point p) { _visible = true, _position = _drawnPosition = p; }
-    void moveTo(Point p) { _drawnPosition = _position, _position = p; }
+    void show(Point p) {
+        _visible = true;
+        _position = _drawnPosition = p;
+    }
+    void moveTo(Point p) {
+        _drawnPosition = _position;
+        _position = p;
+    }
     void hide() { _visible = false; }
 
     // These record through Graphics, and add to the canvas's dirty list.

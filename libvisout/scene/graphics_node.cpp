@@ -54,7 +54,8 @@ bool GraphicsNode::invalidateRect(const Rect& area) {
     Rect r = area;
     if (!visible || !rect_intersect(r, rect)) return false;
     if (dirty && rect_intersect(dirtyRect, rect)) rect_union(r, dirtyRect);
-    dirty = true, dirtyRect = r;
+    dirty = true;
+    dirtyRect = r;
     return true;
 }
 

@@ -79,7 +79,10 @@ class GraphicsNode {
     Rect getClippedRect() const;  // what its ancestors leave of it
 
     // ---- To be drawn again. False: the node is hidden, or has nothing of the area.
-    void invalidate() { dirty = true, dirtyRect = rect; }
+    void invalidate() {
+        dirty = true;
+        dirtyRect = rect;
+    }
     bool invalidateRect(const Rect& area);
     bool invalidateRelRect(const Rect& area);
 

@@ -69,32 +69,38 @@ int DisplayWallSys::setCanvas(u32 output, s32 x, s32 y, u32 width, u32 height) {
     if (w.canvasX[output] == x && w.canvasY[output] == y && w.canvasWidth[output] == width &&
         w.canvasHeight[output] == height)
         return 0;
-    w.canvasX[output] = x, w.canvasY[output] = y;
-    w.canvasWidth[output] = width, w.canvasHeight[output] = height;
+    w.canvasX[output] = x;
+    w.canvasY[output] = y;
+    w.canvasWidth[output] = width;
+    w.canvasHeight[output] = height;
     return changed();
 }
 
 int DisplayWallSys::setOffsets(s32 h, s32 v, u32 output) {
     if (output >= MAX_VID_OUTPUTS) return -1;
-    _working.hOffset[output] = h, _working.vOffset[output] = v;
+    _working.hOffset[output] = h;
+    _working.vOffset[output] = v;
     return changed();
 }
 
 int DisplayWallSys::setCellDims(u32 cols, u32 rows, u32 output) {
     if (output >= MAX_VID_OUTPUTS) return -1;
-    _working.cellCols[output] = cols, _working.cellRows[output] = rows;
+    _working.cellCols[output] = cols;
+    _working.cellRows[output] = rows;
     return changed();
 }
 
 int DisplayWallSys::setGaps(u32 h, u32 v, u32 output) {
     if (output >= MAX_VID_OUTPUTS) return -1;
-    _working.hGap[output] = h, _working.vGap[output] = v;
+    _working.hGap[output] = h;
+    _working.vGap[output] = v;
     return changed();
 }
 
 int DisplayWallSys::setCustomScale(u32 h, u32 v) {
     if (!h || !v) return -1;
-    _customScaleH = h, _customScaleV = v;
+    _customScaleH = h;
+    _customScaleV = v;
     return 0;
 }
 

@@ -103,7 +103,10 @@ class DisplayWallSys {
     static T of(const T (&values)[MAX_VID_OUTPUTS], u32 output) {
         return output < MAX_VID_OUTPUTS ? values[output] : 0;
     }
-    int changed() { return setDirty(), 0; }
+    int changed() {
+        setDirty();
+        return 0;
+    }
     void dump(const WallConfig& config) const;
 
     bool differs(const WallConfig& config) const;

@@ -35,7 +35,8 @@ static const wall_shape& shape_of(u32 mode) { return shapes[min<u32>(mode, WALL_
 int DisplayWallSys::getWallGrid(u32& cols, u32& rows) const {
     const wall_shape& shape = shape_of(_working.wallMode);
     if (!shape.is_grid) return -1;
-    cols = shape.cols, rows = shape.rows;
+    cols = shape.cols;
+    rows = shape.rows;
     return 0;
 }
 
@@ -141,9 +142,12 @@ int DisplayWallSys::configureOutput(WallConfig& config, u32 i) {
 
 // What becomes active of an output, and what it gets back when it is refused.
 static void copy_output(WallConfig& to, const WallConfig& from, u32 i) {
-    to.canvasX[i] = from.canvasX[i], to.canvasY[i] = from.canvasY[i];
-    to.canvasWidth[i] = from.canvasWidth[i], to.canvasHeight[i] = from.canvasHeight[i];
-    to.cellCols[i] = from.cellCols[i], to.cellRows[i] = from.cellRows[i];
+    to.canvasX[i] = from.canvasX[i];
+    to.canvasY[i] = from.canvasY[i];
+    to.canvasWidth[i] = from.canvasWidth[i];
+    to.canvasHeight[i] = from.canvasHeight[i];
+    to.cellCols[i] = from.cellCols[i];
+    to.cellRows[i] = from.cellRows[i];
     to.resolution[i] = from.resolution[i];
     to.refreshRate = from.refreshRate;
     to.wallMode = from.wallMode;
@@ -171,7 +175,8 @@ bool DisplayWallSys::differs(const WallConfig& config) const {
     WallConfig applied = _active;
     for (u32 i = 0; i < _numOutputs; ++i) {
         copy_output(applied, config, i);
-        applied.hGap[i] = config.hGap[i], applied.vGap[i] = config.vGap[i];
+        applied.hGap[i] = config.hGap[i];
+        applied.vGap[i] = config.vGap[i];
     }
     return applied != _active;
 }

@@ -11,7 +11,8 @@ constexpr s32 BLOCK_PIXELS = 64;
 void DMAGrid::init(u32 width, u32 height) {
     assert(height < DMA_MAX_LINES_PER_OUTPUT);
     assert(width < DMA_MAX_PIXELS_PER_LINE);
-    _width = width, _height = height;
+    _width = width;
+    _height = height;
     for (u32& line : _lines) line = 0;
 }
 

@@ -22,9 +22,12 @@ void GfxCanvas::setup(s32 left, s32 top, s32 configW, s32 configH, u32 w, u32 h)
 void GfxCanvas::setup(s32 left, s32 top, s32 configW, s32 configH, u32 w, u32 h, u32 pitchPixels) {
     Colour* const bufptr = allocator.allocate(u32(min<u64>(u64(pitchPixels) * h, UINT32_MAX)));
     assert(bufptr != NULL);
-    x = left, y = top;
-    configWidth = configW, configHeight = configH;
-    width = w, height = h;
+    x = left;
+    y = top;
+    configWidth = configW;
+    configHeight = configH;
+    width = w;
+    height = h;
     pitch = pitchPixels * sizeof(Colour);
     pixels = bufptr;
     kprintf("GfxCanvas::setup x %d y %d w %u  h %u  pitch %u\n", x, y, width, height, pitchPixels);

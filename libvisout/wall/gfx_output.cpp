@@ -13,18 +13,24 @@ namespace mv {
 void GfxOutBase::setup(u32 id, u32 width, u32 height, u32 cellsX, u32 cellsY, u32 lsid, u32 asid) {
     kprintf("GfxOutBase::setup id = %u res = %u,%u cells = %u,%u lsid/asid = %u,%u\n", id, width, height,
             cellsX, cellsY, lsid, asid);
-    _id = id, _lsid = lsid, _asid = asid;
+    _id = id;
+    _lsid = lsid;
+    _asid = asid;
     setResolution(width, height);
     setCells(cellsX, cellsY);
     _grid.init(width, height);
 }
 
 void GfxOutBase::setCells(u32 x, u32 y) {
-    if (x <= MAX_CELLS && y <= MAX_CELLS) _cellsX = x, _cellsY = y;
+    if (x <= MAX_CELLS && y <= MAX_CELLS) {
+        _cellsX = x;
+        _cellsY = y;
+    }
 }
 
 void GfxOutBase::setResolution(u32 width, u32 height) {
-    _width = width, _height = height;
+    _width = width;
+    _height = height;
     _dmaPending = _fullRefresh = true;
 }
 

@@ -46,14 +46,16 @@ int GfxOutMgr::setRefreshRate(u32 index, u32 n) {
 
 int GfxOutMgr::setScale(u32 h, u32 v, u32 n) {
     if (n >= MAX_VID_OUTPUTS || h < 1 || h > 2 || v < 1 || v > 2) return -1;
-    _settings[n].scaleH = h, _settings[n].scaleV = v;
+    _settings[n].scaleH = h;
+    _settings[n].scaleV = v;
     return 0;
 }
 
 int GfxOutMgr::setOutputGrid(u32 cols, u32 rows, u32 n) {
     kprintf("GfxOutMgr::%s cell dims %ux%u\n", __func__, cols, rows);
     if (n >= MAX_VID_OUTPUTS || isGridSupported(cols, rows) < 0) return -1;
-    _settings[n].cellCols = cols, _settings[n].cellRows = rows;
+    _settings[n].cellCols = cols;
+    _settings[n].cellRows = rows;
     _outputs[n].setCells(cols, rows);
     return 0;
 }

@@ -20,7 +20,10 @@ class ViewportPool {
     static constexpr u32 SIZE = 24;
 
     void init() {
-        for (u32 i = 0; i < SIZE; ++i) _viewports[i].id = i, _used[i] = false;
+        for (u32 i = 0; i < SIZE; ++i) {
+            _viewports[i].id = i;
+            _used[i] = false;
+        }
     }
     Viewport* allocate() {  // the lowest that is free, or null
         for (u32 i = 0; i < SIZE; ++i) {

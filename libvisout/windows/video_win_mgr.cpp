@@ -23,7 +23,8 @@ void VideoWinMgr::reset() {
     _changed = false;
     for (s32 i = 0; i < WINDOWS; ++i) {
         _windows[i].setZOrder(i);
-        _windows[i].scale1 = 0, _windows[i].scale2 = 1;
+        _windows[i].scale1 = 0;
+        _windows[i].scale2 = 1;
     }
 }
 
@@ -144,7 +145,10 @@ int VideoWinMgr::setLayer(s32 win, u32 layer) {
 
 int VideoWinMgr::setWindowScale(s32 win, u32 s1, u32 s2) {
     if (s1 < 1 || s1 > 4 || s2 < 1 || s2 > 4) return -1;
-    return change(win, [&](VideoWindow& w) { w.scale1 = s1 / 2, w.scale2 = s2; });
+    return change(win, [&](VideoWindow& w) {
+        w.scale1 = s1 / 2;
+        w.scale2 = s2;
+    });
 }
 
 int VideoWinMgr::setCropRect(s32 win, const Rect& crop) {

@@ -9,8 +9,14 @@ namespace mv {
 
 class WindowRect {
   public:
-    void setPosition(s32 x, s32 y) { _x = x, _y = y; }
-    void setSize(u32 width, u32 height) { _width = width, _height = height; }
+    void setPosition(s32 x, s32 y) {
+        _x = x;
+        _y = y;
+    }
+    void setSize(u32 width, u32 height) {
+        _width = width;
+        _height = height;
+    }
     void setZOrder(s32 z) { _zOrder = z; }
     void show() { _visible = true; }
     void hide() { _visible = false; }

@@ -111,10 +111,14 @@ void LevelBar::update(u32, float) {
         const LayoutTheme& theme = *getLayoutTheme(output);
         _look = composeStyle(theme.levelBar);
         _look.numSegs = min(_look.numSegs, MAX_LEVEL_BAR_SEGMENTS);
-        _peakHold = theme.peakHold, _peakMargin = theme.peakMargin;
+        _peakHold = theme.peakHold;
+        _peakMargin = theme.peakMargin;
         _layoutDirty = true;
     }
-    if (std::exchange(_layoutDirty, false)) layOut(), invalidate();
+    if (std::exchange(_layoutDirty, false)) {
+        layOut();
+        invalidate();
+    }
     followLevels();
 }
 

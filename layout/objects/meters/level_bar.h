@@ -71,7 +71,10 @@ class LevelBar final : public GraphicsNode, public Styled {
 
     template <class T>
     void change(T& value, T to) {
-        if (value != to) value = to, _layoutDirty = true;
+        if (value != to) {
+            value = to;
+            _layoutDirty = true;
+        }
     }
     bool isSegmented() const { return _look.lvlbarMode == LVLBAR_SEGMENTED; }
     void layOut();

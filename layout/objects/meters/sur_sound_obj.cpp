@@ -47,7 +47,8 @@ void SurSoundObj::applyConfig(u32 config) {
     _config = _pendingConfig = config;
     const Arrangement* row = ARRANGEMENTS;
     while (row->lastConfig < config) ++row;
-    _speakers = row->speakers, _bars = row->bars;
+    _speakers = row->speakers;
+    _bars = row->bars;
     for (u32 p = 0; p < POSITIONS; ++p)
         _labels[p].setBytes(dolby_channel_label_short(config, row->channelAt[p]));
     invalidate();
@@ -106,7 +107,9 @@ class Circle {
 
     void draw(const Rect& square) const {
         constexpr float EDGE = 1.35f;  // the margin is for the labels
-        Graphics::pushState(), Graphics::pushViewport(), Graphics::pushCoordSpace();
+        Graphics::pushState();
+        Graphics::pushViewport();
+        Graphics::pushCoordSpace();
         Graphics::setViewport(square);
         Graphics::setCoordSpace(-EDGE, EDGE, EDGE, -EDGE);
         drawZones();
@@ -114,7 +117,9 @@ class Circle {
         Graphics::setAntiAliasMode(ANTI_ALIAS_FADE);
         drawLowFrequencyRing();
         drawSpokes();
-        Graphics::popCoordSpace(), Graphics::popViewport(), Graphics::popState();
+        Graphics::popCoordSpace();
+        Graphics::popViewport();
+        Graphics::popState();
     }
 
   private:

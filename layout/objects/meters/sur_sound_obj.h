@@ -17,7 +17,10 @@ class SurSoundObj final : public GraphicsNode, public Styled {
 
     SurSoundObj() : Styled(0, ZONE_COLOUR_KEYS) {}
 
-    void reset() override { clearThemeOverrides(), clearData(); }
+    void reset() override {
+        clearThemeOverrides();
+        clearData();
+    }
     void clearData() override;
     u32 getTypeId() const override { return TYPE; }
     const char* getTypeName() const override { return "SurSoundObj"; }

@@ -114,7 +114,10 @@ int VideoDisplay::place(const Rect& where) {
 
 int VideoDisplay::placeOrDropSource() {
     const int error = place(rect);
-    if (error) _settings.source = NO_SOURCE, _refusal = error;
+    if (error) {
+        _settings.source = NO_SOURCE;
+        _refusal = error;
+    }
     invalidate();
     return error;
 }
@@ -176,7 +179,8 @@ int VideoDisplay::moveResize(const Rect& to, bool relative) {
 
 void VideoDisplay::setScale(u32 xDivisor, u32 yDivisor) {
     const mutex_guard guard(&areas_mutex);
-    _placement.xDivisor = xDivisor, _placement.yDivisor = yDivisor;
+    _placement.xDivisor = xDivisor;
+    _placement.yDivisor = yDivisor;
     const Rect part = covering(_placement.seen, canvasOf(output));
     sizeAreas(part.w, part.h);
     getVideoWinMgr().setWindowScale(_placement.windowId, xDivisor, yDivisor);

@@ -107,7 +107,10 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
 
     template <class T>
     void change(T& value, const T& to) {
-        if (value != to) value = to, invalidate();
+        if (value != to) {
+            value = to;
+            invalidate();
+        }
     }
 
     Rect seenPart(const Rect& where) const;
