@@ -38,9 +38,10 @@ tools::Words read_command(std::istream& text) {
     for (int c; (c = text.peek()) != '\n' && c != EOF;) {
         if (c == ' ')
             text.get();
-        else if (std::string comment; c == '#')
-            return std::getline(text, comment), words;
-        else
+        else if (std::string comment; c == '#') {
+            std::getline(text, comment);
+            return words;
+        } else
             text >> std::quoted(words.emplace_back(), c == '"' ? '"' : '\'', '\0');
     }
     return words;

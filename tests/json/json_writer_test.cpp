@@ -130,7 +130,8 @@ TEST(JsonWriterTest, MembersEndAfter1024Bytes) {
     }
     EXPECT_EQ(document(true,
                        [](JsonWriter& w) {
-                           w.beginArray("a"), w.writeArrayString(std::string(1500, 'a').c_str());
+                           w.beginArray("a");
+                           w.writeArrayString(std::string(1500, 'a').c_str());
                        }),
               "{\"a\":[\"" + std::string(1500, 'a') + "\"}");
 }

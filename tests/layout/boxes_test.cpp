@@ -84,8 +84,10 @@ TEST_F(Boxes, LetWhatIsBelowShowThroughATranslucentColour) {
         add<VideoDisplay>(1, {0, 0, 64, 36})->setSource(0, false);
         RectObj* const box = add<RectObj>(2, {20, 10, 100, 20});
         box->setStyleEnabled(LEVEL_NORMAL, true);
-        for (const Colour colour : {Colour::WHITE, Colour::HALF_RED})
-            box->setStyleBg(LEVEL_NORMAL, colour), pass();
+        for (const Colour colour : {Colour::WHITE, Colour::HALF_RED}) {
+            box->setStyleBg(LEVEL_NORMAL, colour);
+            pass();
+        }
         EXPECT_EQ(drawn(40, 20).getAlpha(), A_MAX / 2);
         EXPECT_EQ(drawn(100, 20), Colour(127, 0, 127, A_MAX));
     });

@@ -145,7 +145,8 @@ TEST_F(Objects, AreWrittenOutWithWhatTheirLayoutGave) {
         box->setStyles(styles);
         add<ImageObj>(3, {1, 1, 1, 1}, box)->setImage(digest);
         GPOObj* const gpo = add<GPOObj>(4, {});
-        gpo->isVirtual = true, gpo->gpoIndex = 2;
+        gpo->isVirtual = true;
+        gpo->gpoIndex = 2;
         SomeBinding binding;
         gpo->setBinding(&binding);
         pass();

@@ -77,7 +77,8 @@ class RandomLayout {
             for (const style_key_t key : {KEY_TEXT_COLOUR, KEY_HDR_COLOUR, KEY_OK_FG, KEY_OK_BG, KEY_WARN_FG,
                                           KEY_ERR_BG, KEY_MINOR_COLOUR, KEY_SCALE_COLOUR})
                 style.set(key, colour());
-            style.set(KEY_LVLBAR_MODE, below(2)), style.set(KEY_NUM_SEGS, below(2) ? below(8) : below(99));
+            style.set(KEY_LVLBAR_MODE, below(2));
+            style.set(KEY_NUM_SEGS, below(2) ? below(8) : below(99));
             style.winShape = below(3);
             for (const style_key_t key : {KEY_BDR_SHAPE, KEY_BDR_ELEVATION, KEY_VIDLOSS_MODE, KEY_BLINK_TYPE})
                 style.set(key, below(4));
@@ -93,10 +94,15 @@ class RandomLayout {
     LayoutTheme theme() {
         LayoutTheme theme = *getLayoutTheme(0);
         theme.background.colour = colour();
-        theme.video = styles(), theme.rect = styles(), theme.label[CLASS_UMD] = styles();
-        theme.levelBar = styles()[0], theme.surSound = styles()[0], theme.table = styles()[0];
+        theme.video = styles();
+        theme.rect = styles();
+        theme.label[CLASS_UMD] = styles();
+        theme.levelBar = styles()[0];
+        theme.surSound = styles()[0];
+        theme.table = styles()[0];
         theme.analogClock.clockFace = below(2);
-        theme.peakHold = below(4), theme.peakMargin = below(2);
+        theme.peakHold = below(4);
+        theme.peakMargin = below(2);
         return theme;
     }
 
@@ -203,8 +209,10 @@ std::vector<Colour> pixels_of(const Rect& area) {
 }
 
 TEST_F(ResourceTest, LooksAfterRandomChangesAsAFullRepaintDoes) {
-    for (const std::string set : {"image", "video_loss"})
-        put_picture(set + "_2", bitmap(36, 23), '2'), put_picture(set + "_3", translucent_green(), '3');
+    for (const std::string set : {"image", "video_loss"}) {
+        put_picture(set + "_2", bitmap(36, 23), '2');
+        put_picture(set + "_3", translucent_green(), '3');
+    }
     run([] {
         constexpr Rect AREA = RandomLayout::AREA;
         RandomLayout layout;
@@ -235,7 +243,9 @@ TEST_F(ResourceTest, DrawsAllOfTheDensestWallAtAnAlarm) {
         for (s32 i = 0; i < 144; ++i) {
             auto* const bar = add<LevelBar>(1 + i, {53 * (i % 24), 120 * (i / 24), 52, 120});
             bar->setChannels(16);
-            bar->setThemeOverride(true), bar->setMode(LVLBAR_SEGMENTED), bar->setNumSegs(52);
+            bar->setThemeOverride(true);
+            bar->setMode(LVLBAR_SEGMENTED);
+            bar->setNumSegs(52);
         }
         for (s32 i = 0; i < 36; ++i) {
             add<VideoDisplay>(200 + i, {213 * (i % 6), 120 * (i / 6), 200, 112})->setSource(i, false);
@@ -248,9 +258,15 @@ TEST_F(ResourceTest, DrawsAllOfTheDensestWallAtAnAlarm) {
             const auto alarm = [&] {
                 for (RectObj* frame : frames) frame->setAlarmLevel(level);
             };
-            alarm(), pass(), alarm(), pass();
+            alarm();
+            pass();
+            alarm();
+            pass();
             const std::vector<Colour> shown = pixels_of(SCREEN);
-            for (s32 y = 0; y < SCREEN.h; y += 60) alarm(), repaint({0, y, SCREEN.w, 60});
+            for (s32 y = 0; y < SCREEN.h; y += 60) {
+                alarm();
+                repaint({0, y, SCREEN.w, 60});
+            }
             EXPECT_TRUE(shown == pixels_of(SCREEN)) << level;
         }
         EXPECT_FALSE(printed("overflow"));

@@ -46,7 +46,10 @@ TEST_F(NetTest, TickersComeFromOneClientAfterTheOther) {
     card.time_limit = 0;
     run_network([&] {
         const auto comes = [](u32 ticker, const std::u32string& text) {
-            return eventually([&] { return server.takeSnapshot(), text_of(ticker) == text; });
+            return eventually([&] {
+                server.takeSnapshot();
+                return text_of(ticker) == text;
+            });
         };
         server.start(22, PORT);
         sleep_ms(1);

@@ -46,7 +46,9 @@ const std::vector<Case> CASES = {
     {"label",
      [] {
          auto* const label = LayoutTest::add<LabelObj>(2, PLACE);
-         label->setClass(CLASS_LABEL), label->setText("Wj8"), label->setFontSize(6);
+         label->setClass(CLASS_LABEL);
+         label->setText("Wj8");
+         label->setFontSize(6);
      },
      [](LayoutTheme& t) -> Style& { return t.label[CLASS_LABEL][0]; },
      {&Style::bgColour, &Style::textColour, &Style::bdrColour}},
@@ -57,7 +59,8 @@ const std::vector<Case> CASES = {
     {"window",
      [] {
          auto* const video = LayoutTest::add<VideoDisplay>(2, PLACE);
-         video->setSource(0, false), video->setGraticules({true, true, true, true, true});
+         video->setSource(0, false);
+         video->setGraticules({true, true, true, true, true});
      },
      [](LayoutTheme& t) -> Style& { return t.video[0]; },
      {&Style::bdrColour, &Style::curtainColour, &Style::lineColour, &Style::safe90Colour,
@@ -65,7 +68,8 @@ const std::vector<Case> CASES = {
     {"blocked window",
      [] {
          auto* const video = LayoutTest::add<VideoDisplay>(2, PLACE);
-         video->setSource(0, false), video->setBlockContent(true);
+         video->setSource(0, false);
+         video->setBlockContent(true);
      },
      [](LayoutTheme& t) -> Style& { return t.video[0]; },
      {&Style::blockColour, &Style::bdrColour}},
@@ -76,7 +80,8 @@ const std::vector<Case> CASES = {
     {"table",
      [] {
          auto* const table = LayoutTest::add<TableObj>(2, PLACE);
-         table->setDimensions(3, 3), table->setCellText(1, 1, "Wj");
+         table->setDimensions(3, 3);
+         table->setCellText(1, 1, "Wj");
      },
      [](LayoutTheme& t) -> Style& { return t.table; },
      {&Style::hdrColour, &Style::bgColour, &Style::textColour, &Style::bdrColour}},
@@ -84,8 +89,10 @@ const std::vector<Case> CASES = {
      [] {
          auto* const bar = LayoutTest::add<LevelBar>(2, PLACE);
          for (const u32 channel : {0, 1}) {
-             bar->setChannelName(channel, "j"), bar->setThresholds(channel, 0.5, 0.8);
-             bar->setLevel(channel, 0.3f + 0.3f * channel, 0), bar->setChannelState(channel, 0);
+             bar->setChannelName(channel, "j");
+             bar->setThresholds(channel, 0.5, 0.8);
+             bar->setLevel(channel, 0.3f + 0.3f * channel, 0);
+             bar->setChannelState(channel, 0);
          }
      },
      [](LayoutTheme& t) -> Style& { return t.levelBar; },
@@ -101,8 +108,10 @@ class Translucency : public ResourceTest {
   protected:
     static void add_video() {
         VideoDisplay* const video = add<VideoDisplay>(1, VIDEO);
-        video->setStyleEnabled(LEVEL_NORMAL, true), video->setStyleBdrWidth(LEVEL_NORMAL, 0);
-        video->setSource(0, false), video->setZOrder(-1);
+        video->setStyleEnabled(LEVEL_NORMAL, true);
+        video->setStyleBdrWidth(LEVEL_NORMAL, 0);
+        video->setSource(0, false);
+        video->setZOrder(-1);
     }
 
     // Each layer in its colour.
@@ -111,8 +120,11 @@ class Translucency : public ResourceTest {
         LayoutTheme theme = *getLayoutTheme(0);
         theme.background = background;
         Style& look = c.look(theme);
-        look.radius = frame.radius, look.bdrWidth = frame.width, look.lineWidth = 3;
-        look.vidlossMode = VIDLOSS_COLOUR, look.lvlbarMode = LVLBAR_CONTIGUOUS;
+        look.radius = frame.radius;
+        look.bdrWidth = frame.width;
+        look.lineWidth = 3;
+        look.vidlossMode = VIDLOSS_COLOUR;
+        look.lvlbarMode = LVLBAR_CONTIGUOUS;
         look.bdrShape = look.winShape = 0;
         look.okFg = look.warnFg = look.errFg = look.subWufColour = look.scaleColour = Colour::TRANSPARENT;
         for (u32 i = 0; i < c.layers.size(); ++i) look.*c.layers[i] = colours[i];
@@ -195,7 +207,8 @@ TEST_F(Translucency, OfEveryColourIsThatOfASlowPainter) {
 
 // Of what has edges and lines that cross.
 TEST_F(Translucency, OfEveryShapeIsThatOverBlackAndOverWhite) {
-    put_picture("image_2", translucent_green(), '2'), put_picture("video_loss_2", translucent_green(), '2');
+    put_picture("image_2", translucent_green(), '2');
+    put_picture("video_loss_2", translucent_green(), '2');
     void (*const create[])() = {
         [] { add<ImageObj>(2, PLACE)->setImage(digest('2')); },
         [] { add<AnalogClock>(2, PLACE)->setTime(10, 9, 36); },
@@ -206,7 +219,8 @@ TEST_F(Translucency, OfEveryShapeIsThatOverBlackAndOverWhite) {
             styles[LEVEL_NORMAL].set(KEY_VIDLOSS_MODE, VIDLOSS_IMAGE);
             styles[LEVEL_NORMAL].setDigest(KEY_VIDLOSS_IMAGE, digest('2'));
             VideoDisplay* const video = add<VideoDisplay>(2, PLACE);
-            video->setStyles(styles), video->setSource(15, false);
+            video->setStyles(styles);
+            video->setSource(15, false);
         },
     };
     run([&] {

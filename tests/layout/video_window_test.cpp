@@ -102,7 +102,8 @@ TEST_F(VideoWindows, MoveWithTheirParentAndLieByTheirOrder) {
         VideoDisplay* const other = add<VideoDisplay>(3, {0, 0, 640, 360}, panel);
         other->setSource(7, false);
         for (const s32 z : {1, 0}) {
-            video->setZOrder(z), other->setZOrder(1 - z);
+            video->setZOrder(z);
+            other->setZOrder(1 - z);
             EXPECT_TRUE(shows_input(shown(), PLACE, z ? 0 : 7));
         }
     });
@@ -121,7 +122,8 @@ TEST_F(VideoWindows, CoverEachOtherAsTheirFramesDo) {
             bool inset_on_top;
         } orders[] = {{0, 0, true}, {5, 2, false}, {2, 5, true}, {3, 3, true}, {-1, -2, false}};
         for (const auto& order : orders) {
-            wide->setZOrder(order.wide), inset->setZOrder(order.inset);
+            wide->setZOrder(order.wide);
+            inset->setZOrder(order.inset);
             EXPECT_TRUE(order.inset_on_top ? shows_input(shown(), both, 1, of_inset)
                                            : shows_input(shown(), both, 0, of_wide))
                 << order.wide << " and " << order.inset;
@@ -338,8 +340,14 @@ TEST_F(VideoWindows, GiveEverythingBackAfterRandomChangesPastTheLimit) {
             if (change == 7) video->setRect(place());
             if (change == 8) video->setCrop(true, {0, 0, 5000 + 5000 * below(2), 10000});
             if (change == 9) video->setShowCaptions(below(2));
-            if (change == 10) windows.erase(video), LayoutMgr::deleteObject(display, id);
-            if (step % 100 == 0) pass(), sleep_ms(17);
+            if (change == 10) {
+                windows.erase(video);
+                LayoutMgr::deleteObject(display, id);
+            }
+            if (step % 100 == 0) {
+                pass();
+                sleep_ms(17);
+            }
             most = max(most, in_use()[0]);
             ASSERT_NO_FATAL_FAILURE(expect_sound_windows(windows)) << "step " << step;
         }
@@ -384,8 +392,11 @@ TEST_F(VideoWindows, TellAlarmsAndTheHighlightByTheirBorder) {
         set_theme(R"({"video": {"blink_type": "on_off"}})");
         for (const u32 level : {LEVEL_MAJOR, LEVEL_NORMAL}) {
             std::set<u32> borders;
-            for (u32 n = 0; n < 50; ++n)
-                video->setPendingState(level), pass(), borders.insert(drawn(100, 60).word);
+            for (u32 n = 0; n < 50; ++n) {
+                video->setPendingState(level);
+                pass();
+                borders.insert(drawn(100, 60).word);
+            }
             EXPECT_EQ(borders, (std::set{Colour::BLACK.word, (level ? Colour::ORANGE : Colour::BLACK).word}));
         }
     });
@@ -424,7 +435,8 @@ TEST_F(VideoWindows, CoverAPictureThatIsLostBlockedOrEncrypted) {
         video->setBlockContent(true);
         EXPECT_EQ(difference(shown(), PLACE, Colour::CYAN), "");
 
-        video->setEncrypted(false), video->setBlockContent(false);
+        video->setEncrypted(false);
+        video->setBlockContent(false);
         set_theme("{}");
         board::input_signal_set("1 on");
         sleep_ms(2000);

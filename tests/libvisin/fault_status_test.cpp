@@ -40,8 +40,16 @@ TEST_F(Collector, EachConditionChangesItsOwnFault) {
         {[](VideoInput& v) { v.signalFlags().vitc = true; }, {15}},
         {[](VideoInput& v) { v.signalFlags().sourceId = true; }, {16}},
         {[](VideoInput& v) { v.signalFlags().wss = true; }, {31}},
-        {[](VideoInput& v) { v.setVideoPresent(true), v.signalFlags().ccWaveform = true; }, {2, 11, 28}},
-        {[](VideoInput& v) { v.setVideoPresent(true), v.signalFlags().vitcWaveform = true; }, {2, 11, 27}},
+        {[](VideoInput& v) {
+             v.setVideoPresent(true);
+             v.signalFlags().ccWaveform = true;
+         },
+         {2, 11, 28}},
+        {[](VideoInput& v) {
+             v.setVideoPresent(true);
+             v.signalFlags().vitcWaveform = true;
+         },
+         {2, 11, 27}},
         {[](VideoInput& v) { v.setMacroblocking(true); }, {153}},
         {[](VideoInput& v) { v.setExpectedStandard(v.getRasterCode()); }, {190}},
         {[](VideoInput& v) { v.updateFaultState(FAULT_708_SERVICE_LOSS[2], false); }, {78}},

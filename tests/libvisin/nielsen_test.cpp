@@ -35,25 +35,36 @@ void send(const Bytes& packet, u32 source = SOURCE, u32 key = 0) {
 
 Bytes naes(u8 channel, u8 index, u16 code, u32 time = 0) {
     Bytes p(28);
-    p[0] = channel - 1, p[26] = index;
-    store_be32(&p[4], time), store_be16(&p[24], code);
+    p[0] = channel - 1;
+    p[26] = index;
+    store_be32(&p[4], time);
+    store_be16(&p[24], code);
     return p;
 }
 Bytes watermark(u8 channel, u8 index, u16 code, u32 time = 0, u8 type = 0) {
     Bytes p(24);
-    p[0] = channel - 1, p[1] = 1, p[9] = index, p[11] = type;
-    store_be16(&p[4], code), store_be32(&p[12], time);
+    p[0] = channel - 1;
+    p[1] = 1;
+    p[9] = index;
+    p[11] = type;
+    store_be16(&p[4], code);
+    store_be32(&p[12], time);
     return p;
 }
 Bytes amol(u8 sequence, u8 line, u8 field, u8 sub_index, u8 block, u32 code) {
     Bytes p(40);
-    p[0] = sequence, p[1] = line, p[2] = u8(field << 7 | sub_index << 3 | block);
-    store_be32(&p[15], code), store_be32(&p[28], code);
+    p[0] = sequence;
+    p[1] = line;
+    p[2] = u8(field << 7 | sub_index << 3 | block);
+    store_be32(&p[15], code);
+    store_be32(&p[28], code);
     return p;
 }
 Bytes trap(u8 type, u32 place = 2, u8 value = 0) {
     Bytes p(40);
-    p[0] = 1, p[1] = type, p[place] = value;
+    p[0] = 1;
+    p[1] = type;
+    p[place] = value;
     return p;
 }
 
@@ -91,8 +102,12 @@ TEST_F(Nielsen, PacketsReachTheInputsThatAskForThem) {
     run_inputs([] {
         constexpr u32 SEED = 0xC0FFEE42;
         set_environment({"NIELSEN_SEED=0xC0FFEE42"});
-        listen(0, 3, AUDIO), listen(17, 3, VIDEO), listen(35, 3, AUDIO | VIDEO);
-        listen(1, 2, AUDIO), listen(2, 3, AUDIO | VIDEO, OTHER_SOURCE), listen(36, 3, AUDIO);
+        listen(0, 3, AUDIO);
+        listen(17, 3, VIDEO);
+        listen(35, 3, AUDIO | VIDEO);
+        listen(1, 2, AUDIO);
+        listen(2, 3, AUDIO | VIDEO, OTHER_SOURCE);
+        listen(36, 3, AUDIO);
         for (const Bytes& p : {naes(3, 2, 77, 86400), watermark(3, 3, 88, 500, 2), amol(16, 22, 1, 0, 0, 99)})
             send(p, SOURCE, SEED);
         EXPECT_EQ(codes(0), "N2=77@86400 W3=88@500t2");
@@ -182,7 +197,11 @@ TEST_F(Nielsen, WhatIsWrongIsSaid) {
          "Nielsen packet adjusting size: in_len:7 data_len:8 \nNielsen RECV pkt type:4 size:7 "
          "(data_len:1)\nab \n"
          "Unknown nielsen packet received, len 1\n"},
-        {[] { nielsen_decoder().setDebug(true), send(naes(1, 0, 5)), send(naes(2, 0, 5)); },
+        {[] {
+             nielsen_decoder().setDebug(true);
+             send(naes(1, 0, 5));
+             send(naes(2, 0, 5));
+         },
          "Valid Nielsen Packet Received. type:1 \nNIELSEN_NAES_TYPE src:6 \n"
          "Valid Nielsen Packet Received. type:1 \nNIELSEN UNKNOWN PACKET \n"},
     };
@@ -213,8 +232,10 @@ TEST_F(Nielsen, RandomMessagesDoNoHarm) {
                 byte = plausible && random() % 4 ? telling[random() % sizeof telling] : u8(random());
             return made;
         };
-        for (u32 length = 1; length < 300; ++length)
-            receive(bytes(length, false)), send(bytes(length, false));
+        for (u32 length = 1; length < 300; ++length) {
+            receive(bytes(length, false));
+            send(bytes(length, false));
+        }
         for (u32 round = 0; round < 1500; ++round)
             for (const u32 length : {8, 24, 28, 40, 40}) send(bytes(length, true));
         const NielsenDecoder::Counters count = nielsen_decoder().counters(1);

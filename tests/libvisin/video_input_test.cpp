@@ -101,9 +101,12 @@ TEST_F(VideoInputs, PacketCarriesWhatTheDecodersFound) {
             const auto data = video.ancillary();
             data->xds = {"Show", "Network", "ABCD",    {1, 4, 8},          0x01020304,
                          77,     0x18,      {1, 2, 3}, {9, 8, 7, 6, 0x80}, 0x45};
-            data->wss[0] = 3, data->wss[1] = 4, data->wss[2] = 5;
+            data->wss[0] = 3;
+            data->wss[1] = 4;
+            data->wss[2] = 5;
             data->afd = afd(10, true);
-            data->sourceIdText[15] = 'S', data->vitcText[0] = 'V';
+            data->sourceIdText[15] = 'S';
+            data->vitcText[0] = 'V';
             data->clip.clipCount = 12;
         }
         scaler_pkt_set_global(0x1234);

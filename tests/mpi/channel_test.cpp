@@ -188,7 +188,8 @@ TEST_F(Channels, ReachOnlyTheirOwnListeners) {
     run_listening([] {
         static std::string heard;
         const auto hear = [](Mpi_channel* channel) {
-            return heard += std::to_string(channel->m_channel_no), 0;
+            heard += std::to_string(channel->m_channel_no);
+            return 0;
         };
         const Mpi_channel* const one = mpi_create_channel(1, 10, hear);
         mpi_create_channel(2, 10, hear);

@@ -77,7 +77,9 @@ TEST_F(IpTest, AnswersEchoesToItsAddressesFromItsOwn) {
         u16 id = 0;
         for (const auto& [to, answered] : destinations) {
             IpPacket request = echo_request("odd", HOST_ADDRESS, to);
-            request.ttl = 9, request.service = 0x10, request.fragment = 0x4000;
+            request.ttl = 9;
+            request.service = 0x10;
+            request.fragment = 0x4000;
             request.options = Bytes(4 * (id % 3), 1);
             const IpPacket reply = {CARD_ADDRESS, HOST_ADDRESS,          1, 0x10, 9, id, 0x4000,
                                     "",           icmp_message(0, "odd")};
@@ -140,7 +142,10 @@ TEST_F(IpTest, KeepsDatagramsApartAndGivesUpAfterTenSeconds) {
         CardPort port(7);
         const IpPacket late = datagram(2000);
         std::vector<IpPacket> others(4, late);
-        others[0].id++, others[1].from++, others[2].to = BROADCAST_ADDRESS, others[3].protocol = 6;
+        others[0].id++;
+        others[1].from++;
+        others[2].to = BROADCAST_ADDRESS;
+        others[3].protocol = 6;
         answers_to({late.frames()[0]});
         for (const IpPacket& other : others) answers_to({other.frames()[1]});
         EXPECT_EQ(port.received(), Datagrams{});

@@ -59,10 +59,21 @@ TEST_F(BootpTest, WaitsForASoundOfferOfItsOwn) {
             change(reply);
             neighbours.send(reply.frame());
         };
-        if (++requests == 1) send([](UdpPacket& p) { p.data[7] ^= 1, p.data[19] = 1; });
-        if (requests == 2) send([](UdpPacket& p) { p.data[0] = 1, p.data[19] = 2; });
+        if (++requests == 1)
+            send([](UdpPacket& p) {
+                p.data[7] ^= 1;
+                p.data[19] = 1;
+            });
+        if (requests == 2)
+            send([](UdpPacket& p) {
+                p.data[0] = 1;
+                p.data[19] = 2;
+            });
         if (requests != 3) return;
-        send([](UdpPacket& p) { p.from_port = 69, p.data[19] = 3; });
+        send([](UdpPacket& p) {
+            p.from_port = 69;
+            p.data[19] = 3;
+        });
         send([](UdpPacket& p) { p.data.resize(19); });
         send([](UdpPacket& p) {
             p.data[2] = char(200);

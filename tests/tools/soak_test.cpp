@@ -84,7 +84,13 @@ TEST_F(SoakJudges, SeeThreadsThatWaitForEachOther) {
         static kthread_t other;
         mutex_lock(&first);
         kthread_create(
-            &other, "other", 20, [](void*) { return mutex_lock(&second), mutex_lock(&first), 0u; }, nullptr);
+            &other, "other", 20,
+            [](void*) {
+                mutex_lock(&second);
+                mutex_lock(&first);
+                return 0u;
+            },
+            nullptr);
         mutex_lock(&second);
     };
     expect_findings(harm, {"\"test\" waits on", "for other"});

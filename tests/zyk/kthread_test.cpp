@@ -68,9 +68,18 @@ TEST_F(KthreadTest, AKilledThreadLeavesNothingBehind) {
         mutex_init(&mutex);
         mutex_lock(&mutex);
         static kthread_t ready, waiting, locked, joiner, ended;
-        auto sleeper = [](void*) -> u32 { return procure_one(&event), 0; };
-        auto locker = [](void*) -> u32 { return mutex_lock(&mutex), 0; };
-        auto join = [](void*) -> u32 { return kthread_join(&waiting), 0; };
+        auto sleeper = [](void*) -> u32 {
+            procure_one(&event);
+            return 0;
+        };
+        auto locker = [](void*) -> u32 {
+            mutex_lock(&mutex);
+            return 0;
+        };
+        auto join = [](void*) -> u32 {
+            kthread_join(&waiting);
+            return 0;
+        };
         const u32 memory = pmem_available();
         kthread_create(&waiting, "waiting", 20, sleeper, nullptr);
         kthread_create(&locked, "locked", 20, locker, nullptr);

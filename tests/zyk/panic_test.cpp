@@ -58,7 +58,12 @@ TEST_F(PanicTest, ReportsEveryThread) {
                   kthread_create_stack(
                       &exited, "exited", 9, [](void*) -> u32 { return 7; }, nullptr, 0x8000);
                   kthread_create(
-                      &sleeper, "sixteen letters!!", 10, [](void*) -> u32 { return sleep_s(9), 0; }, nullptr);
+                      &sleeper, "sixteen letters!!", 10,
+                      [](void*) -> u32 {
+                          sleep_s(9);
+                          return 0;
+                      },
+                      nullptr);
                   kthread_create(
                       &joiner, "joiner", 11, [](void*) { return u32(kthread_join(&sleeper)); }, nullptr);
                   kthread_create(

@@ -92,7 +92,10 @@ TEST_P(InputsOfProduct, EachInterruptAtTheirOwnRate) {
 TEST_F(Inputs, TellAThousandthOfTheirRate) {
     input_signal_set("1 1080p60\n2 1080p59.94");
     run_ready([] {
-        for (const u32 input : {0, 1}) lock(input), hw_enable_input_interrupt(input);
+        for (const u32 input : {0, 1}) {
+            lock(input);
+            hw_enable_input_interrupt(input);
+        }
         attach();
         count_for(60'000);
         EXPECT_NEAR(counts.interrupts[0], 3600, 1);
@@ -102,7 +105,8 @@ TEST_F(Inputs, TellAThousandthOfTheirRate) {
 
 TEST_F(Inputs, InterruptAtTheirTimeOutWithoutLock) {
     run_ready([] {
-        lock(20), lock(21);
+        lock(20);
+        lock(21);
         hw_enable_input_interrupt(20);
         attach();
         input_signal_set("21 off");

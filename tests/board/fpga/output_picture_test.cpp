@@ -11,12 +11,17 @@ namespace board {
 class OutputPicture : public testing::Test {
   protected:
     OutputPicture() {
-        set(0x1a, 1), set(0x1b, 9 << 24), set(0x1c, 1), set(0x1d, 10 << 16 | 14), set(0x43, 128);
+        set(0x1a, 1);
+        set(0x1b, 9 << 24);
+        set(0x1c, 1);
+        set(0x1d, 10 << 16 | 14);
+        set(0x43, 128);
     }
     static void set(uint32_t reg, uint64_t value) { fpga_registers(1).store(0xc000 + reg, value); }
     static void latch(unsigned slot, int x, int y, unsigned width, unsigned height, unsigned page) {
-        set(0x15, width << 16 | uint16_t(x)), set(0x17, height << 16 | uint16_t(10 + y)),
-            set(0x18, page << 24);
+        set(0x15, width << 16 | uint16_t(x));
+        set(0x17, height << 16 | uint16_t(10 + y));
+        set(0x18, page << 24);
         set(0x14, slot);
     }
     // A page has 12 by 3 pixels. They tell their page and place.
@@ -37,7 +42,8 @@ class OutputPicture : public testing::Test {
 TEST_F(OutputPicture, IsThereOnlyWhenTheOutputIsOn) {
     EXPECT_EQ(output_picture(3), Picture(32, 4));
     for (const unsigned other : {0, 1, 2, 4, 7}) EXPECT_TRUE(output_picture(other).empty()) << other;
-    set(0x20a, 5), set(0x20b, 18);  // of its two blocks of 16 pixels, 13 pairs are sent
+    set(0x20a, 5);
+    set(0x20b, 18);  // of its two blocks of 16 pixels, 13 pairs are sent
     EXPECT_EQ(output_picture(3), Picture(26, 4));
     set(0x20b, 99);
     set(0x1b, 0xFFu << 24);  // beyond the memory
@@ -47,9 +53,13 @@ TEST_F(OutputPicture, IsThereOnlyWhenTheOutputIsOn) {
 }
 
 TEST_F(OutputPicture, StacksTheWindows) {
-    latch(0, -2, -1, 8, 3, 'a'), latch(1, 4, 1, 8, 2, 'b'), latch(2, 10, 0, 14, 4, 'c');
-    latch(3, 0, 0, 32, 4, 'x'), latch(63, 22, 2, 12, 3, 'd');
-    set(0x13, 7 | 1ull << 63), set(0x42, 1);
+    latch(0, -2, -1, 8, 3, 'a');
+    latch(1, 4, 1, 8, 2, 'b');
+    latch(2, 10, 0, 14, 4, 'c');
+    latch(3, 0, 0, 32, 4, 'x');
+    latch(63, 22, 2, 12, 3, 'd');
+    set(0x13, 7 | 1ull << 63);
+    set(0x42, 1);
     EXPECT_EQ(pages(),
               "aaaaaa....cccccccccccc.........."
               "aaaaaabbbbcccccccccccc.........."

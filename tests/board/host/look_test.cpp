@@ -33,7 +33,10 @@ class Look : public DisplayTest {
         fs::remove(said);
         host("(" + command(arguments) + "; echo $?; mv " + said + ".new " + said + ") >" + said +
              ".new 2>&1 &");
-        while (!fs::exists(said)) sleep_ms(10), usleep(1000);
+        while (!fs::exists(said)) {
+            sleep_ms(10);
+            usleep(1000);
+        }
         return host("cat " + said);
     }
     const std::string folder = new_folder();
@@ -41,7 +44,8 @@ class Look : public DisplayTest {
 
 TEST_F(Look, WritesWhatAnOutputShows) {
     run_displays([this] {
-        paint(0), paint(3);
+        paint(0);
+        paint(3);
         transfer();
         EXPECT_EQ(look(""), "0\n");
         EXPECT_TRUE(host("pngtopnm " + folder + "/pictures/wall.png") == pnm(board::output_picture(0)));

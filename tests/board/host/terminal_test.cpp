@@ -97,7 +97,12 @@ TEST_F(Terminal, KeysArriveAsTypedAndEachLineEndsOnce) {
 }
 
 TEST_F(Terminal, TheCardEndsAtTheWantedText) {
-    start_card([] { kprintf("nonononsense and more"), board::card_end(board::End::TIME_UP); }, "nonsense");
+    start_card(
+        [] {
+            kprintf("nonononsense and more");
+            board::card_end(board::End::TIME_UP);
+        },
+        "nonsense");
     EXPECT_EQ(end_of_card(), 0);
     EXPECT_EQ(read_line(), "nonononsense");
 }

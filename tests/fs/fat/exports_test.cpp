@@ -85,7 +85,10 @@ class Exports : public FatTest {
 
     struct Results {
         std::string text;
-        Results& operator<<(const char* word) { return text += word + std::string(" "), *this; }
+        Results& operator<<(const char* word) {
+            text += word + std::string(" ");
+            return *this;
+        }
         Results& operator<<(std::integral auto number) {
             return *this << std::to_string(s64(number)).c_str();
         }

@@ -15,7 +15,10 @@ class Chunks : public EStreamBuf {
     const char* source = "abcdefgh";
     std::string sent;
 
-    Chunks() { pbase = pptr = out, epptr = out + sizeof out; }
+    Chunks() {
+        pbase = pptr = out;
+        epptr = out + sizeof out;
+    }
     bool is_open() const override { return true; }
     int underflow() override {
         if (!*source) return -1;

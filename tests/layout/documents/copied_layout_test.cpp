@@ -46,10 +46,14 @@ class RandomWall {
         const s32 kind = below(12);
         if (kind < 4) return changeSignals(kind);
         if (!object) return create(id);
-        if (kind == 4) return LayoutMgr::deleteObject(0, id), "deleted " + std::to_string(id);
+        if (kind == 4) {
+            LayoutMgr::deleteObject(0, id);
+            return "deleted " + std::to_string(id);
+        }
         if (auto* const video = objectAs<VideoDisplay>(object); video && kind < 8) return switchInput(video);
         const std::string text = "{" + window(id, object->parent->id) + "}";
-        return DocumentTest::update(id, text), "set " + std::to_string(id) + text;
+        DocumentTest::update(id, text);
+        return "set " + std::to_string(id) + text;
     }
 
   private:
@@ -66,11 +70,13 @@ class RandomWall {
             case 0: {
                 const std::string signal =
                     number(1, INPUTS) + any({" off", " on", " on black", " on frozen", " on audio=-3,-40"});
-                return board::input_signal_set(signal), "input " + signal;
+                board::input_signal_set(signal);
+                return "input " + signal;
             }
             case 1:
                 input_name_set(n, any({"Van", "Studio 4", "Sky"}));
-                names_set_umd_id(n, below(3), id), names_set_vgpi_id(n, below(3), 1 + below(SWITCHES));
+                names_set_umd_id(n, below(3), id);
+                names_set_vgpi_id(n, below(3), 1 + below(SWITCHES));
                 return "names of input " + std::to_string(n);
             case 2:
                 set_umd_text(on ? id : 0, below(3), any({"ON AIR", "  NEXT", "x"}), below(4) << 2, below(5));
@@ -93,7 +99,8 @@ class RandomWall {
         const GraphicsNode* const video = LayoutMgr::findObject(0, 1 + below(VIDEOS));
         const u32 parent = id > VIDEOS && !below(3) && video ? video->id : 0;
         const std::string text = "{'parent': " + std::to_string(parent) + ", " + window(id, parent) + "}";
-        return DocumentTest::create(id, text), "created " + std::to_string(id) + text;
+        DocumentTest::create(id, text);
+        return "created " + std::to_string(id) + text;
     }
 
     const char* driverFor(u32 type) {

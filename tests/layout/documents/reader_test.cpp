@@ -339,7 +339,11 @@ TEST_F(Reader, ChangesWaitForAWriteOut) {
             const Ids before = ids();
             LayoutTheme::lockDump();
             kthread_create(
-                &threads[n], "change", 19, [](void* at) { return changes[uintptr_t(at)](), 0u; },
+                &threads[n], "change", 19,
+                [](void* at) {
+                    changes[uintptr_t(at)]();
+                    return 0u;
+                },
                 (void*)uintptr_t(n));
             sleep_ms(20);
             EXPECT_EQ(ids(), before) << n;

@@ -52,8 +52,8 @@ TEST_F(SmallReaders, StoredDisplaySettingsComeBack) {
     run([] {
         DisplayWallSys& wall = DisplayWallSys::instance();
         const auto settings = [&] {
-            return sleep_ms(1000),
-                   std::tuple(wall.getResolution(0), wall.getResolution(1), wall.getRefreshRate());
+            sleep_ms(1000);
+            return std::tuple(wall.getResolution(0), wall.getResolution(1), wall.getRefreshRate());
         };
         const auto stored = settings();
         EXPECT_EQ(wall.writeJson(), 1);

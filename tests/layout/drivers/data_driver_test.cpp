@@ -12,7 +12,8 @@ constexpr u32 FOLLOWERS[] = {DRIVER_UMD_DATA, DRIVER_LVL_BAR_PLINK, DRIVER_STATU
 
 DriverParams following(u32 win) {
     DriverParams params;
-    params.win = win, params.dynamic = true;
+    params.win = win;
+    params.dynamic = true;
     return params;
 }
 
@@ -71,7 +72,8 @@ TEST_F(DriverTest, BindingsGoWithTheirWindowOrDisplay) {
             for (u32 win : {1, 1, 2}) labels.push_back(bound<LabelObj>(driver, following(win)));
         LabelObj* const elsewhere =
             bound<LabelObj>(DRIVER_STATUS, following(1), LayoutMgr::getDisplayRoot(1));
-        window(1, 0), window(2, 1);  // after those that name them
+        window(1, 0);
+        window(2, 1);  // after those that name them
         DataDriverMgr::validateAll();
 
         LayoutMgr::deleteObject(0, 1);
@@ -87,7 +89,8 @@ TEST_F(DriverTest, BindingsGoWithTheirWindowOrDisplay) {
 
 TEST_F(DriverTest, ABindingFollowsTheWindowThatItNamesOrLiesIn) {
     run([] {
-        input_name_set(0, "around"), input_name_set(1, "named");
+        input_name_set(0, "around");
+        input_name_set(1, "named");
         RectObj* const panel = add<RectObj>(3, {0, 0, 300, 150}, window(1, 0));
         window(2, 1, {320, 0, 320, 180});
         LabelObj* const label = bound<LabelObj>(DRIVER_INPUT_NAME, {}, panel);
@@ -157,19 +160,32 @@ TEST_F(DriverTest, EveryDriverBearsEveryObjectAndWildNumbers) {
 TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
     run([] {
         DriverParams p = with_channels({3, 9}, following(7));
-        p.index = 1, p.timer = 2, p.protId = 12, p.protIdIdx = 1, p.segGiven = true, p.tallyIndex = 4;
-        p.timeMode = TIME_12_HOUR, p.timeOffset = {5, 30, 0}, p.ahead = true;
-        p.startTime = {0, 1, 0}, p.stopTime = {0, 0, 5}, p.stopTrig = list_of({vgpi(9)});
-        p.nameMode = NAME_DESTINATION, p.namesetId[0] = 'x';
-        p.statusMode = statusModeFromName("tsid"), p.dataSrc = DATA_SRC_DOLBY2,
+        p.index = 1;
+        p.timer = 2;
+        p.protId = 12;
+        p.protIdIdx = 1;
+        p.segGiven = true;
+        p.tallyIndex = 4;
+        p.timeMode = TIME_12_HOUR;
+        p.timeOffset = {5, 30, 0};
+        p.ahead = true;
+        p.startTime = {0, 1, 0};
+        p.stopTime = {0, 0, 5};
+        p.stopTrig = list_of({vgpi(9)});
+        p.nameMode = NAME_DESTINATION;
+        p.namesetId[0] = 'x';
+        p.statusMode = statusModeFromName("tsid");
+        p.dataSrc = DATA_SRC_DOLBY2;
         p.ssMode = ssModeFromName("L+R");
         p.fields = 1 << dolbyFieldFromName("dial_norm") | 1 << dolbyFieldFromName("program");
-        p.hasLabels = true, p.labels[0] = {2, {'L', 0xE9}};
+        p.hasLabels = true;
+        p.labels[0] = {2, {'L', 0xE9}};
         p.levels[MAJOR] =
             list_of({{TRIGGER_AUDIO, 4}, fault("vid_loss"), {TRIGGER_VIDEO, 200}, {TRIGGER_AUDIO, 0}});
         DriverParams timer = p, bare;
         timer.timeMode = TIME_COUNT_DOWN;
-        bare.statusMode = statusModeFromName("?"), bare.ssMode = ssModeFromName("?");
+        bare.statusMode = statusModeFromName("?");
+        bare.ssMode = ssModeFromName("?");
 
         const std::string none = "{'trig_mode':'and','faults':[]}", channels = "'channels':[3,9]";
         const std::string lists = "'minor':" + none +

@@ -36,7 +36,9 @@ inline std::string text(const LabelObj* label) { return text(label->getText()); 
 inline void set_umd_text(u32 id, u32 line, const std::string& text, s32 colour, s32 justification = 0) {
     UmdUpdate update = {};
     umd_update_init(&update);
-    update.line_select[line] = 1, update.color = colour, update.justification[line] = justification;
+    update.line_select[line] = 1;
+    update.color = colour;
+    update.justification[line] = justification;
     update.text_length = text.copy(update.text, sizeof update.text);
     umd_apply_update_one(&update, id);
 }

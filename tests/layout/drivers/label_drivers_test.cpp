@@ -8,7 +8,8 @@ namespace {
 TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
     run([] {
         DriverParams params;
-        params.protId = 12, params.segId = 1;
+        params.protId = 12;
+        params.segId = 1;
         LabelObj* const label = bordered(bound<LabelObj>(DRIVER_UMD_DATA, params));
         set_umd_text(12, 0, "first", 1 << 2);
         const Colour borders[] = {Colour(0, 0, 0, A_MAX), Colour(255, 0, 0, A_MAX), Colour(0, 255, 0, A_MAX),
@@ -27,7 +28,8 @@ TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
         label->setTextUtf8("own");
         params.levels[MAJOR] = list_of({vgpi(1)});
         for (bool dynamic : {false, true}) {
-            params.dynamic = dynamic, params.protId = dynamic ? 11 : UMD_IDS;
+            params.dynamic = dynamic;
+            params.protId = dynamic ? 11 : UMD_IDS;
             bind(label, DRIVER_UMD_DATA, params);
             vgpi_state_set(0, !dynamic);
             pass();
@@ -40,8 +42,9 @@ TEST_F(DriverTest, ALabelShowsASegmentOfItsRecord) {
 TEST_F(DriverTest, AProtocolMayAlignTheText) {
     run([] {
         LabelObj* const label = bordered(bound<LabelObj>(DRIVER_UMD_DATA, {}, nullptr, {0, 0, 300, 60}));
-        label->setHorzAlign(ALIGN_PROTOCOL), label->setFontSize(6),
-            label->setStyleText(LEVEL_NORMAL, Colour::GREEN);
+        label->setHorzAlign(ALIGN_PROTOCOL);
+        label->setFontSize(6);
+        label->setStyleText(LEVEL_NORMAL, Colour::GREEN);
         for (const auto& [justification, third] : {std::pair{0, 0}, {3, 1}, {2, 2}, {4, 1}}) {
             set_umd_text(0, 0, "H", 0, justification);
             pass();
@@ -55,11 +58,13 @@ TEST_F(DriverTest, AProtocolMayAlignTheText) {
 TEST_F(DriverTest, ATallysValueIsTheAlarmOfItsLamp) {
     run([] {
         DriverParams params;
-        params.protId = 12, params.tallyIndex = 2;
+        params.protId = 12;
+        params.tallyIndex = 2;
         LabelObj* const lamp = bordered(bound<LabelObj>(DRIVER_UMD_DATA, params));
         lamp->setClass(CLASS_TALLY);
         set_umd_text(12, 0, "not for lamps", 0);
-        set_umd_tally(12, 0, 4), set_umd_tally(12, 2, 4);
+        set_umd_tally(12, 0, 4);
+        set_umd_tally(12, 2, 4);
         for (const auto& [value, level] : {std::pair{2, LEVEL_MINOR},
                                            {1, LEVEL_NORMAL},
                                            {3, LEVEL_MAJOR},
@@ -76,17 +81,22 @@ TEST_F(DriverTest, ATallysValueIsTheAlarmOfItsLamp) {
 TEST_F(DriverTest, NamesFollowTheWindowsInput) {
     run([] {
         VideoDisplay* const video = window(1, 0);
-        input_name_set(0, "Studio"), input_name_set(3, "Van");
-        names_set_umd_id(0, 1, 20), names_set_umd_id(3, 1, 23);
-        set_umd_text(20, 0, "ON AIR", 0), set_umd_text(23, 0, "NEXT", 0);
+        input_name_set(0, "Studio");
+        input_name_set(3, "Van");
+        names_set_umd_id(0, 1, 20);
+        names_set_umd_id(3, 1, 23);
+        set_umd_text(20, 0, "ON AIR", 0);
+        set_umd_text(23, 0, "NEXT", 0);
         DriverParams params;
-        params.dynamic = true, params.protIdIdx = 1;
+        params.dynamic = true;
+        params.protIdIdx = 1;
         LabelObj* const labels[] = {
             bound<LabelObj>(DRIVER_UMD_DATA, params, video),
             bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
             bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
             bound<LabelObj>(DRIVER_INPUT_NAME, (params.nameMode = NAME_SOURCE, params), video)};
-        labels[2]->setText("mine"), labels[2]->setTextOverride(true);
+        labels[2]->setText("mine");
+        labels[2]->setTextOverride(true);
         for (const auto& [input, texts] :
              {std::pair{0, "ON AIR|Studio|mine||"}, {3, "NEXT|Van|mine||"}, {-1, "||mine||"}}) {
             video->setSource(input, false);
@@ -101,10 +111,16 @@ TEST_F(DriverTest, NamesFollowTheWindowsInput) {
 // Record 0 is an ordinary one, and not that of a window without an input.
 TEST_F(DriverTest, LabelsAreEmptyAndDarkWithoutASource) {
     run([] {
-        for (u32 id : {0, 20}) set_umd_text(id, 0, "CAM", 1 << 2), set_umd_tally(id, 0, 4);
-        names_set_umd_id(0, 0, 20), input_name_set(0, "Studio");
+        for (u32 id : {0, 20}) {
+            set_umd_text(id, 0, "CAM", 1 << 2);
+            set_umd_tally(id, 0, 4);
+        }
+        names_set_umd_id(0, 0, 20);
+        input_name_set(0, "Studio");
         DriverParams params;
-        params.dynamic = true, params.tallyIndex = 1, params.statusMode = statusModeFromName("vpid");
+        params.dynamic = true;
+        params.tallyIndex = 1;
+        params.statusMode = statusModeFromName("vpid");
         VideoDisplay* const video = window(1, 0);
         std::vector<LabelObj*> labels;
         for (u32 driver : {DRIVER_UMD_DATA, DRIVER_INPUT_NAME, DRIVER_STATUS})

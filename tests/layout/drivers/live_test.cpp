@@ -41,7 +41,9 @@ TEST_F(LiveDriverTest, ALostSignalTurnsTheBorderRedAndIsNamed) {
         set_look(video, KEY_BDR_COLOUR, LEVEL_CRITICAL, RED);
         bind(video, DRIVER_TRIGGER, params);
         LabelObj* const label = bound<LabelObj>(DRIVER_TRIGGER, params, video, INSIDE);
-        label->setClass(CLASS_FAULT), label->setScrollMode(SCROLL_FLIP), label->setFontSize(6);
+        label->setClass(CLASS_FAULT);
+        label->setScrollMode(SCROLL_FLIP);
+        label->setFontSize(6);
         for (u32 level : {LEVEL_NORMAL, LEVEL_CRITICAL}) set_look(label, KEY_TEXT_COLOUR, level, GREEN);
         video_input(0).getFaultMgr().setWait(FAULT_VIDEO_LOSS, 25);  // frames
         video_input(0).getFaultMgr().refresh(FAULT_VIDEO_LOSS);
@@ -90,9 +92,11 @@ TEST_F(LiveDriverTest, ALouderToneRaisesItsBar) {
 
 TEST_F(LiveDriverTest, ATallyLightsTheLampOfItsInput) {
     run([] {
-        names_set_umd_id(0, 0, 100), names_set_umd_id(1, 0, 101);
+        names_set_umd_id(0, 0, 100);
+        names_set_umd_id(1, 0, 101);
         DriverParams params;
-        params.dynamic = true, params.tallyIndex = 1;
+        params.dynamic = true;
+        params.tallyIndex = 1;
         VideoDisplay* const video = window(1, 0, WINDOW);
         LabelObj* const lamp = bordered(bound<LabelObj>(DRIVER_UMD_DATA, params, video, INSIDE));
         lamp->setClass(CLASS_TALLY);
@@ -100,14 +104,21 @@ TEST_F(LiveDriverTest, ATallyLightsTheLampOfItsInput) {
         set_look(lamp, KEY_BG_COLOUR, LEVEL_MINOR, RED);
         go_live();
 
-        const auto shows = [](Colour colour) { return wait_until_shown(), is({100, 100, 50, 50}, colour); };
-        const auto switch_to = [=](s32 input) { DisplayGuard(0), video->setSource(input, false); };
+        const auto shows = [](Colour colour) {
+            wait_until_shown();
+            return is({100, 100, 50, 50}, colour);
+        };
+        const auto switch_to = [=](s32 input) {
+            const DisplayGuard locked(0);
+            video->setSource(input, false);
+        };
         EXPECT_TRUE(shows(GREY));
         set_umd_tally(100, 0, 2);
         EXPECT_TRUE(shows(RED));
         switch_to(1);
         EXPECT_TRUE(shows(GREY));
-        set_umd_tally(101, 0, 2), set_umd_tally(100, 0, 1);
+        set_umd_tally(101, 0, 2);
+        set_umd_tally(100, 0, 1);
         EXPECT_TRUE(shows(RED));
         switch_to(0);
         EXPECT_TRUE(shows(GREY));

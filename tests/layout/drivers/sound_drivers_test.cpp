@@ -48,7 +48,9 @@ TEST_F(DriverTest, BarsShowTheirChannelsOfTheInput) {
         EXPECT_EQ(states({51, 35, 134, 136}), (std::vector<u32>{CRITICAL, MINOR, LevelBar::STATE_NONE}));
         EXPECT_EQ(states({50, 52, 167}), std::vector<u32>(3, LevelBar::STATE_NONE));
 
-        params.hasLabels = true, params.labels[0] = {1, {'L'}}, params.channelCount = 1;
+        params.hasLabels = true;
+        params.labels[0] = {1, {'L'}};
+        params.channelCount = 1;
         bind(bars, DRIVER_LVL_BAR_PLINK, params);
         EXPECT_EQ(bars->getChannels(), 1u);
         EXPECT_EQ(text(bars->getChannel(0).name), "L");
@@ -76,7 +78,8 @@ TEST(AudioFaults, BelongToAChannelOrToItsPair) {
 
 TEST_F(DriverTest, BarsShowMonitoredLevelsInDecibels) {
     run([] {
-        wsr_data.values[2 * 256 + 5] = {30, 0, 255}, wsr_data.values[2 * 256 + 255] = {70, 60, 0};
+        wsr_data.values[2 * 256 + 5] = {30, 0, 255};
+        wsr_data.values[2 * 256 + 255] = {70, 60, 0};
         for (u32 source : {2, 8}) {
             DriverParams params = with_channels({5, 255, 256});
             params.index = source;
@@ -151,7 +154,10 @@ TEST_F(DriverTest, MetersAreSilentWithoutASource) {
                    bars->getChannel(1).state == LevelBar::STATE_NONE &&
                    surround->getChannelValues(1) == MeterValues{};
         };
-        frame([](input_status_t& status) { sound(status), status.faults.setBit(1, 17, true); });
+        frame([](input_status_t& status) {
+            sound(status);
+            status.faults.setBit(1, 17, true);
+        });
         EXPECT_FALSE(is_silent());
         EXPECT_EQ(bars->getChannel(1).state, CRITICAL);
         video->setSource(VideoDisplay::NO_SOURCE, false);
@@ -177,7 +183,9 @@ TEST_F(DriverTest, TheDolbyTableCollectsOneProgrammeAfterTheOther) {
         EXPECT_EQ(row(0), "Prog Conf|2+2||Frame Rate|25Hz|");
         EXPECT_EQ(row(2), "Program||7|||");
         EXPECT_TRUE(row(3).starts_with("Dial Norm||")) << row(3);
-        carry(0x02, 6, 1), carry(0x22, 5, 1), carry(0xF2, 4, 1);
+        carry(0x02, 6, 1);
+        carry(0x22, 5, 1);
+        carry(0xF2, 4, 1);
         EXPECT_EQ(row(2) + row(3),
                   "Program|6|7|||"
                   "|||||");

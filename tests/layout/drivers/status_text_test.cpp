@@ -25,17 +25,28 @@ input_status_t full_status() {
     input_status_t s = {};
     s.videoStandard = 4;
     std::fill_n(s.vitcText, 16, '7');
-    s.wssAfd[0] = 5, s.wssAfd[1] = 4, s.wssAfd[2] = 128 + 9;
-    s.contentAdvisory[0] = 1, s.contentAdvisory[1] = 5, s.contentAdvisory[2] = 6;
+    s.wssAfd[0] = 5;
+    s.wssAfd[1] = 4;
+    s.wssAfd[2] = 128 + 9;
+    s.contentAdvisory[0] = 1;
+    s.contentAdvisory[1] = 5;
+    s.contentAdvisory[2] = 6;
     s.videoIndex = 0x8000 | 3 << 11 | 2 << 8 | 6 << 4 | 2;
     s.programLength = 30 << 24 | 1 << 18 | 12 << 12 | 2 << 6 | 45;
     s.tsid = 32769;
     std::memcpy(s.callLetters, "WXYZ12", 6);
-    s.programId[0] = 15 << 2, s.programId[1] = 9 << 4, s.programId[2] = 3 << 6 | 7;
-    s.timeOfDay[0] = 20 << 2, s.timeOfDay[4] = 64 | 5;
+    s.programId[0] = 15 << 2;
+    s.programId[1] = 9 << 4;
+    s.programId[2] = 3 << 6 | 7;
+    s.timeOfDay[0] = 20 << 2;
+    s.timeOfDay[4] = 64 | 5;
     s.cgmsA = 2 << 3;
-    std::fill_n(s.networkName, 32, 'n'), std::fill_n(s.programName, 32, 'p');
-    for (s16 n = 0; n < 8; ++n) s.loudness12[n] = s16(-20 - n), s.loudness34[n] = s16(-30 - n);
+    std::fill_n(s.networkName, 32, 'n');
+    std::fill_n(s.programName, 32, 'p');
+    for (s16 n = 0; n < 8; ++n) {
+        s.loudness12[n] = s16(-20 - n);
+        s.loudness34[n] = s16(-30 - n);
+    }
     s.clip = {"clip", 123456789, 0xE1C2C38A, 0x04050607, 0x173B3AFF, -32768, 3, "list", 0x00000901, 12, 2};
     return s;
 }
@@ -101,7 +112,9 @@ TEST_F(InputsTest, EachStatusModeShowsItsOwnField) {
         EXPECT_EQ(expected.size(), NUM_STATUS_MODES);
         for (const auto& [mode, text] : expected) EXPECT_EQ(text_of(mode, status), text) << mode;
 
-        status.tsid = 0, status.videoStandard = 500, status.wssAfd[0] = 16;
+        status.tsid = 0;
+        status.videoStandard = 500;
+        status.wssAfd[0] = 16;
         EXPECT_EQ(text_of("tsid", status), "");
         for (const char* mode : {"vid_std", "wss_afd_1", "no such mode"})
             EXPECT_EQ(text_of(mode, status), KEPT);

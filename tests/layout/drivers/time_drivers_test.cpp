@@ -19,7 +19,9 @@ std::string shown_at(u64 seconds, const LabelObj* label) {
 
 DriverParams clock_of(u32 mode, TimeHms offset = {}, bool ahead = false) {
     DriverParams params;
-    params.timeMode = mode, params.timeOffset = offset, params.ahead = ahead;
+    params.timeMode = mode;
+    params.timeOffset = offset;
+    params.ahead = ahead;
     return params;
 }
 
@@ -65,7 +67,9 @@ TEST_F(DriverTest, GlobalTimersAndTimeCodeComeFromTheirStores) {
         u8 records[GLOBAL_TIMERS_BYTES] = {};
         for (u32 word : {1, 2, 3}) store_be32(records + 2 * GLOBAL_TIMER_BYTES + 4 * word, 10 + word);
         global_timers_set(records);
-        ltc_set_frames_per_second(1, 25), ltc_set_frame_offset(1, 25 * 61), ltc_enable_frame_offset(1, true);
+        ltc_set_frames_per_second(1, 25);
+        ltc_set_frame_offset(1, 25 * 61);
+        ltc_enable_frame_offset(1, true);
         const auto shown = [](u32 driver, u32 number) {
             DriverParams params;
             (driver == DRIVER_LTC_TIME ? params.index : params.timer) = number;
@@ -86,9 +90,13 @@ enum : u32 { START = 1, STOP = 2, RESET = 4 };
 
 DriverParams timer_of(u32 mode, s32 from, s32 to, bool autoReset = false) {
     DriverParams params;
-    params.timeMode = mode, params.startTime = {0, 0, from}, params.stopTime = {0, 0, to};
-    params.startTrig = list_of({vgpi(1)}), params.stopTrig = list_of({vgpi(2)});
-    params.resetTrig = list_of({vgpi(3)}), params.autoReset = autoReset;
+    params.timeMode = mode;
+    params.startTime = {0, 0, from};
+    params.stopTime = {0, 0, to};
+    params.startTrig = list_of({vgpi(1)});
+    params.stopTrig = list_of({vgpi(2)});
+    params.resetTrig = list_of({vgpi(3)});
+    params.autoReset = autoReset;
     return params;
 }
 

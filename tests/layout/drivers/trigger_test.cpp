@@ -47,10 +47,12 @@ TEST_F(DriverTest, AFaultsNameMeansTheBitThatTheInputSets) {
 
 TEST_F(DriverTest, AListCombinesItsConditions) {
     run([] {
-        VideoDisplay *const video = window(1, 0), *const empty = window(2, VideoDisplay::NO_SOURCE);
+        VideoDisplay* const video = window(1, 0);
+        VideoDisplay* const empty = window(2, VideoDisplay::NO_SOURCE);
         empty->setAudio(1);
         for (u32 n : {0, 76, 4095}) vgpi_state_set(n, true);
-        names_set_vgpi_id(0, 0, 5), names_set_vgpi_id(0, 1, 77);
+        names_set_vgpi_id(0, 0, 5);
+        names_set_vgpi_id(0, 1, 77);
         frame_with_faults({LOSS, BLACK});
         const struct {
             FaultTrigger list;
@@ -101,7 +103,8 @@ TEST_F(DriverTest, TheHighestTrueListIsTheAlarm) {
         };
         bound<GPOObj>(DRIVER_TRIGGER, three_levels())->gpoIndex = 2;
         GPOObj* const vgpo = bound<GPOObj>(DRIVER_TRIGGER, three_levels());
-        vgpo->isVirtual = true, vgpo->gpoIndex = 5;
+        vgpo->isVirtual = true;
+        vgpo->gpoIndex = 5;
 
         const std::pair<std::vector<u32>, u32> steps[] = {{{FROZEN, BLACK}, LEVEL_MAJOR},
                                                           {{LOSS, FROZEN}, LEVEL_CRITICAL},
@@ -120,16 +123,18 @@ TEST_F(DriverTest, TheHighestTrueListIsTheAlarm) {
 TEST_F(DriverTest, ALabelTellsTheFaultsOfItsHighestLevelInTurn) {
     run([] {
         window(1, 0);
-        names_set_vgpi_id(0, 2, 40), vgpi_state_set(39, true);
+        names_set_vgpi_id(0, 2, 40);
+        vgpi_state_set(39, true);
         DriverParams params = three_levels();
         params.levels[CRITICAL] = list_of({fault("vid_loss"), fault("vid_black"), {TRIGGER_DYNAMIC_VGPI, 3}});
-        LabelObj *const label = bound<LabelObj>(DRIVER_TRIGGER, params), *const still = bound<LabelObj>(
-                                                                             DRIVER_TRIGGER, params);
+        LabelObj* const label = bound<LabelObj>(DRIVER_TRIGGER, params);
+        LabelObj* const still = bound<LabelObj>(DRIVER_TRIGGER, params);
         label->setScrollMode(SCROLL_FLIP);
         const auto turns = [=](int count, std::vector<u32> faults) {
             std::string texts;
             while (count--) {
-                frame_with_faults(faults), frame_with_faults(faults);  // the second finds a text waiting
+                frame_with_faults(faults);
+                frame_with_faults(faults);  // the second finds a text waiting
                 label->promoteNextText();
                 texts += text(label) + ";";
             }
@@ -150,8 +155,12 @@ TEST_F(DriverTest, AScrollingLabelStopsNamingAFaultThatHasEnded) {
     run([] {
         window(1, 0);
         LabelObj* const label = bound<LabelObj>(DRIVER_TRIGGER, three_levels());
-        label->setTextUtf8("all well"), label->setScrollMode(SCROLL_SCROLL);
-        for (u32 n = 0; n < 4; ++n) frame_with_faults({LOSS}), label->update(1000, 1);
+        label->setTextUtf8("all well");
+        label->setScrollMode(SCROLL_SCROLL);
+        for (u32 n = 0; n < 4; ++n) {
+            frame_with_faults({LOSS});
+            label->update(1000, 1);
+        }
         EXPECT_EQ(text(label), "Loss of Video");
         frame_with_faults({});
         EXPECT_EQ(text(label), "all well");
@@ -167,8 +176,14 @@ TEST_F(DriverTest, AnOutputIsOnWhileAnObjectAsksForIt) {
         vgpi_state_set(0, true);
         GPOMgr::setVgpoBit(7, true);  // by hand
         GPOObj* outputs[] = {bound<GPOObj>(DRIVER_TRIGGER, params), bound<GPOObj>(DRIVER_TRIGGER, params)};
-        for (GPOObj* output : outputs) output->isVirtual = true, output->gpoIndex = 3;
-        const auto on = [] { return frame(), GPOMgr::getVgpoBits(); };
+        for (GPOObj* output : outputs) {
+            output->isVirtual = true;
+            output->gpoIndex = 3;
+        }
+        const auto on = [] {
+            frame();
+            return GPOMgr::getVgpoBits();
+        };
         EXPECT_EQ(on(), 0x88u);
         outputs[0]->gpoIndex = 10;
         EXPECT_EQ(on(), 0x488u);

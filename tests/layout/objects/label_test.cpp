@@ -41,7 +41,8 @@ TEST_F(Labels, AddUpTheStylesOfTheirAlarms) {
         LayoutTheme::set(0, theme);
         LabelObj* const label = add<LabelObj>(1, PLACE);
         const auto expect = [&](bool minor, bool critical, u32 inside, u32 frame) {
-            label->setAlarm(0, minor), label->setAlarm(2, critical);
+            label->setAlarm(0, minor);
+            label->setAlarm(2, critical);
             pass();
             EXPECT_EQ(std::pair(fill(), border()), std::pair(Colour(inside), Colour(frame)))
                 << minor << critical;
@@ -53,9 +54,11 @@ TEST_F(Labels, AddUpTheStylesOfTheirAlarms) {
         expect(true, true, 0x50505080, 0x40404080);
         expect(false, true, 0x50505080, 0x20202080);
 
-        label->setStyleEnabled(LEVEL_MINOR, true), label->setStyleBg(LEVEL_MINOR, Colour(0x70707080));
+        label->setStyleEnabled(LEVEL_MINOR, true);
+        label->setStyleBg(LEVEL_MINOR, Colour(0x70707080));
         expect(true, false, 0x30303080, 0x40404080);  // nothing of its own counts without the normal level
-        label->setStyleEnabled(LEVEL_NORMAL, true), label->setStyleBdr(LEVEL_NORMAL, Colour(0x60606080));
+        label->setStyleEnabled(LEVEL_NORMAL, true);
+        label->setStyleBdr(LEVEL_NORMAL, Colour(0x60606080));
         expect(false, false, 0x10101080, 0x60606080);
         expect(true, false, 0x70707080, 0x40404080);
         expect(true, true, 0x50505080, 0x40404080);
@@ -71,7 +74,11 @@ TEST_F(Labels, BlinkOnlyInAlarm) {
         label->setBlinkType(BLINK_ON_OFF);
         const auto fills = [] {
             std::set<u32> seen;
-            for (u32 i = 0; i < 4; ++i) LayoutTheme::advanceBlink(0.25f), pass(), seen.insert(fill().word);
+            for (u32 i = 0; i < 4; ++i) {
+                LayoutTheme::advanceBlink(0.25f);
+                pass();
+                seen.insert(fill().word);
+            }
             return seen;
         };
         EXPECT_EQ(fills(), std::set{Colour::BLACK.word});
@@ -84,7 +91,8 @@ TEST_F(Labels, LetVideoShowThroughATranslucentBackground) {
     run([] {
         constexpr Rect WINDOW = {0, 0, 640, 360}, STRIP = {0, 300, 640, 60};
         VideoDisplay* const video = add<VideoDisplay>(1, WINDOW);
-        video->setStyleEnabled(LEVEL_NORMAL, true), video->setStyleBdrWidth(LEVEL_NORMAL, 0);
+        video->setStyleEnabled(LEVEL_NORMAL, true);
+        video->setStyleBdrWidth(LEVEL_NORMAL, 0);
         video->setSource(2, false);
         const board::Picture bare = shown();
         ASSERT_TRUE(shows_input(bare, WINDOW, 2));
@@ -119,7 +127,10 @@ TEST_F(Labels, KeepThirtyTwoCharactersAndRestWhileNothingChanges) {
         label->setTextN("abcd", 3);
         pass();
 
-        label->setText("abc"), label->setNextTextC("next"), label->setFontSize(4), label->setAlarm(0, false);
+        label->setText("abc");
+        label->setNextTextC("next");
+        label->setFontSize(4);
+        label->setAlarm(0, false);
         label->update(5000, 5);
         EXPECT_FALSE(label->dirty);
         label->setText("abd");
@@ -130,8 +141,12 @@ TEST_F(Labels, KeepThirtyTwoCharactersAndRestWhileNothingChanges) {
 TEST_F(Labels, GoOnToThePendingTextInTime) {
     run([] {
         LabelObj* const label = plain("one");
-        const auto after = [&](u32 ms) { return label->update(ms, 0), text_of(label); };
-        label->setScrollMode(SCROLL_FLIP), label->setNextTextC("two");
+        const auto after = [&](u32 ms) {
+            label->update(ms, 0);
+            return text_of(label);
+        };
+        label->setScrollMode(SCROLL_FLIP);
+        label->setNextTextC("two");
         EXPECT_EQ(after(999), U"one");
         EXPECT_EQ(after(101), U"two");
         EXPECT_EQ(after(899), U"two");
@@ -141,7 +156,8 @@ TEST_F(Labels, GoOnToThePendingTextInTime) {
             ASSERT_EQ(after(20), U"10:09:36");
         }
 
-        label->setScrollMode(SCROLL_SCROLL), label->setText("one");
+        label->setScrollMode(SCROLL_SCROLL);
+        label->setText("one");
         EXPECT_EQ(after(5000), U"one");
         label->setNextTextC("two");
         EXPECT_EQ(after(1), U"one");  // it starts
@@ -157,11 +173,14 @@ TEST_F(Labels, ScrollOneTextOutAndTheNextOneIn) {
     run([] {
         LabelObj* const label = plain("H");
         const auto after = [&](u32 ms) {
-            return LayoutMgr::renderDisplay(0, ms, 0), Graphics::flush(), ink(PLACE);
+            LayoutMgr::renderDisplay(0, ms, 0);
+            Graphics::flush();
+            return ink(PLACE);
         };
         const Rect atRest = after(0);
         ASSERT_GT(atRest.h, 10);
-        label->setScrollMode(SCROLL_SCROLL), label->setNextTextC("H");
+        label->setScrollMode(SCROLL_SCROLL);
+        label->setNextTextC("H");
         EXPECT_EQ(after(1000), atRest);
         EXPECT_EQ(after(100), (Rect{atRest.x, atRest.y - 16, atRest.w, atRest.h}));
         EXPECT_EQ(after(300), (Rect{atRest.x, atRest.y + 16, atRest.w, atRest.h}));
@@ -179,15 +198,19 @@ TEST_F(Labels, AlignTheirText) {
                              (box.y + box.h / 2 - PLACE.y) * 3 / PLACE.h);
         };
         EXPECT_EQ(thirds(), std::pair(1, 1));
-        label->setHorzAlign(ALIGN_START), label->setVertAlign(ALIGN_END);
+        label->setHorzAlign(ALIGN_START);
+        label->setVertAlign(ALIGN_END);
         EXPECT_EQ(thirds(), std::pair(0, 2));
-        label->setHorzAlign(ALIGN_PROTOCOL), label->setVertAlign(ALIGN_START);
+        label->setHorzAlign(ALIGN_PROTOCOL);
+        label->setVertAlign(ALIGN_START);
         EXPECT_EQ(thirds(), std::pair(1, 0));
-        label->setProtocolAlign(ALIGN_END), label->setHorzAlign(ALIGN_PROTOCOL);
+        label->setProtocolAlign(ALIGN_END);
+        label->setHorzAlign(ALIGN_PROTOCOL);
         EXPECT_EQ(thirds(), std::pair(2, 0));
 
         EXPECT_GT(ink(PLACE).w, ink(PLACE).h);
-        label->setOrientation(1), pass();
+        label->setOrientation(1);
+        pass();
         EXPECT_GT(ink(PLACE).h, 2 * ink(PLACE).w);
     });
 }
@@ -198,7 +221,8 @@ TEST_F(Labels, JoinArabicFromRightToLeft) {
         u8 face[32];
         ASSERT_TRUE(FontManager::getFontInfo(1, face));
         LabelObj* const label = plain("لبب");
-        label->setFontSize(7), label->setStyleFontFace(LEVEL_NORMAL, face);
+        label->setFontSize(7);
+        label->setStyleFontFace(LEVEL_NORMAL, face);
         pass();
         const Rect word = ink(PLACE);
         ASSERT_GT(word.w, 50);
@@ -233,11 +257,17 @@ TEST_F(Labels, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
         const u8 face[32] = {0xAB};
         const std::string hex = "ab" + std::string(62, '0');
         LabelObj* const label = plain("Zü");
-        label->setClass(CLASS_TALLY), label->setHorzAlign(ALIGN_PROTOCOL), label->setVertAlign(ALIGN_END);
-        label->setOrientation(1), label->setDirection(BAR_EAST), label->setScrollMode(SCROLL_SCROLL);
-        label->setTextFromLayout(true), label->setStyleFontFace(LEVEL_NORMAL, face),
-            label->setBlinkType(BLINK_THROB);
-        label->setStyleEnabled(LEVEL_MAJOR, true), label->setStyleText(LEVEL_MAJOR, Colour::RED);
+        label->setClass(CLASS_TALLY);
+        label->setHorzAlign(ALIGN_PROTOCOL);
+        label->setVertAlign(ALIGN_END);
+        label->setOrientation(1);
+        label->setDirection(BAR_EAST);
+        label->setScrollMode(SCROLL_SCROLL);
+        label->setTextFromLayout(true);
+        label->setStyleFontFace(LEVEL_NORMAL, face);
+        label->setBlinkType(BLINK_THROB);
+        label->setStyleEnabled(LEVEL_MAJOR, true);
+        label->setStyleText(LEVEL_MAJOR, Colour::RED);
         label->setText("10:09:36");  // a driver's
         EXPECT_EQ(properties(label),
                   R"({"class":"tally","props":{"font_size":4,"horz_align":"protocol","vert_align":"bottom",)"
@@ -250,10 +280,14 @@ TEST_F(Labels, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
                   "text:      [005A 00FC]\nfont face: " +
                       hex + "\n");
 
-        label->setAlarm(2, true), label->setTextOverride(true), label->setNextTextC("next");
+        label->setAlarm(2, true);
+        label->setTextOverride(true);
+        label->setNextTextC("next");
         LayoutMgr::deleteObject(0, 1);
         ASSERT_EQ(add<LabelObj>(2, PLACE), label);
-        label->setStyleEnabled(LEVEL_NORMAL, true), label->setText("new"), label->setScrollMode(3);
+        label->setStyleEnabled(LEVEL_NORMAL, true);
+        label->setText("new");
+        label->setScrollMode(3);
         EXPECT_EQ(properties(label), R"({"class":"umd","props":{"font_size":1,"horz_align":"center",)"
                                      R"("vert_align":"middle","orientation":"horz"},"theme":{}})");
         EXPECT_EQ(dumped(label), "class:      umd\nfont size:  1\nscroll mode: static\ntext:      \"new\"\n");

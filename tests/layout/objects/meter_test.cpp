@@ -89,8 +89,10 @@ TEST_F(Meters, GrowInFourDirectionsFromTheirNames) {
         set_plain_theme();
         constexpr Rect PLACE = {10, 10, 120, 120};
         LevelBar* const bar = add<LevelBar>(1, PLACE);
-        bar->setChannels(1), bar->setChannelName(0, "Left"), bar->setThresholds(0, 1, 1),
-            bar->setLevel(0, 0.25f, 0);
+        bar->setChannels(1);
+        bar->setChannelName(0, "Left");
+        bar->setThresholds(0, 1, 1);
+        bar->setLevel(0, 0.25f, 0);
         Size name;
         Text::measure({0, 1}, false, 4, bar->getChannel(0).name.codes, &name);
         const s32 h = line_height(), w = name.w + 1;
@@ -101,7 +103,8 @@ TEST_F(Meters, GrowInFourDirectionsFromTheirNames) {
             {BAR_EAST, {10 + w, 10, lit(w), 120}, {10, 11 + (120 - name.h) / 2}},
             {BAR_WEST, {130 - w - lit(w), 10, lit(w), 120}, {130 - w, 11 + (120 - name.h) / 2}}};
         for (const auto& [direction, level, corner] : cases) {
-            bar->setBarDir(direction), pass();
+            bar->setBarDir(direction);
+            pass();
             EXPECT_EQ(bounds(PLACE, Colour::GREEN), level) << direction;
             const Rect plate = bounds(PLACE, Colour::BLACK);
             EXPECT_EQ((Point{plate.x, plate.y}), corner) << direction;
@@ -118,14 +121,18 @@ TEST_F(Meters, ShareTheirRoomAmongChannelsAndSegments) {
         bar->setChannelState(1, LevelBar::STATE_MAJOR);
         EXPECT_EQ(runs({10, 60}, {1, 0}, 102), "o51 _1 !2 o46 !2");
 
-        bar->setThemeOverride(true), bar->setMode(LVLBAR_SEGMENTED), bar->setNumSegs(5);
+        bar->setThemeOverride(true);
+        bar->setMode(LVLBAR_SEGMENTED);
+        bar->setNumSegs(5);
         bar->setLevel(0, 27 / 54.0f, 0.9f);
         EXPECT_EQ(upwards(20, 54), "O10 _1 O10 _1 o10 _1 w10 _1 e10");
         bar->setLevel(0, 39 / 54.0f, 0.9f);
         EXPECT_EQ(upwards(20, 54), "O10 _1 O10 _1 O10 _1 W10 _1 e10");
         bar->setNumSegs(0);
         EXPECT_EQ(upwards(20, 54), "_54");
-        bar->setNumSegs(5), bar->setChannels(0), pass();
+        bar->setNumSegs(5);
+        bar->setChannels(0);
+        pass();
         EXPECT_EQ(ink(bar->rect, GROUND), Rect{});
     });
 }
@@ -133,13 +140,19 @@ TEST_F(Meters, ShareTheirRoomAmongChannelsAndSegments) {
 TEST_F(Meters, DrawAgainOnlyWhatHasMoved) {
     run([] {
         LevelBar* const bar = upright(20, 200);
-        bar->setLevel(0, 0.5f, 0.6f), pass();
-        bar->setLevel(0, 0.501f, 0.6f), bar->setThresholds(0, 0.667f, 0.9f), bar->setChannels(2);
-        bar->setLevel(16, 1, 1), bar->setThresholds(16, 0, 0), bar->setChannelState(16, 0),
-            bar->setChannelName(16, "x");
+        bar->setLevel(0, 0.5f, 0.6f);
+        pass();
+        bar->setLevel(0, 0.501f, 0.6f);
+        bar->setThresholds(0, 0.667f, 0.9f);
+        bar->setChannels(2);
+        bar->setLevel(16, 1, 1);
+        bar->setThresholds(16, 0, 0);
+        bar->setChannelState(16, 0);
+        bar->setChannelName(16, "x");
         bar->update(20, 0);
         EXPECT_FALSE(bar->dirty);
-        bar->setLevel(0, 0.55f, 0.6f), bar->update(20, 0);
+        bar->setLevel(0, 0.55f, 0.6f);
+        bar->update(20, 0);
         EXPECT_TRUE(rect_contains(bar->dirtyRect, {10, 99, 20, 13}));
 
         pass();
@@ -172,7 +185,8 @@ TEST_F(Meters, ShowBothScalesBesideTheBars) {
                   (std::vector{0, top(5), top(4), top(3), top(2), top(1)}));
         EXPECT_EQ(plates({130 - margin, 10}, {0, 1}, 300), (std::vector{0, top(4), top(2)}));
 
-        bar->setBarDir(BAR_EAST), bar->setSize(1 + 300 + margin, 100);
+        bar->setBarDir(BAR_EAST);
+        bar->setSize(1 + 300 + margin, 100);
         EXPECT_EQ(plates({310, 10}, {-1, 0}, 300), (std::vector{50, 100, 150, 200, 250}));
         EXPECT_EQ(plates({310, 109}, {-1, 0}, 300), (std::vector{100, 200}));
     });
@@ -182,9 +196,14 @@ TEST_F(Meters, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
     run([] {
         const u8 face[32] = {0xAB};
         LevelBar* const bar = upright(20, 100);
-        bar->setBarDir(BAR_WEST), bar->setShowScales(true), bar->setFontSize(2), bar->setChannels(99);
-        bar->setThemeOverride(true), bar->setFontFace(face), bar->setMode(LVLBAR_SEGMENTED),
-            bar->setNumSegs(99);
+        bar->setBarDir(BAR_WEST);
+        bar->setShowScales(true);
+        bar->setFontSize(2);
+        bar->setChannels(99);
+        bar->setThemeOverride(true);
+        bar->setFontFace(face);
+        bar->setMode(LVLBAR_SEGMENTED);
+        bar->setNumSegs(99);
         pass();
         EXPECT_EQ(properties(bar), R"({"props":{"bar_dir":"west","show_scales":true,"font_size":2},)"
                                    R"("theme":{"font_face":"ab)" +
@@ -199,7 +218,8 @@ TEST_F(Meters, WriteWhatTheyWereGivenAndForgetItWithTheirUser) {
 
         SurSoundObj* const surround = add<SurSoundObj>(2, {});
         EXPECT_EQ(properties(surround), "{}");
-        surround->setThemeOverride(true), surround->changeStyle().set(KEY_WARN_BG, Colour::RED);
+        surround->setThemeOverride(true);
+        surround->changeStyle().set(KEY_WARN_BG, Colour::RED);
         EXPECT_EQ(properties(surround), R"({"theme":{"warn_bg_colour":"FF000080"}})");
         EXPECT_EQ(dumped(surround), "program: 11 5.1\n");
         surround->setProgramConfig(200, true);
@@ -214,8 +234,10 @@ TEST_F(Meters, FollowANewThemeWhereTheyHaveNoColourOfTheirOwn) {
             with_sound(add<SurSoundObj>(2, {100, 10, 80, 100 + Text::lineExtent({0, 0})}));
         surround->setProgramConfig(2, true);
         bar->setLevel(0, 0.5f, 0.6f);
-        for (Styled* meter : std::initializer_list<Styled*>{bar, surround})
-            meter->setStyleEnabled(LEVEL_NORMAL, true), meter->changeStyle().set(KEY_OK_FG, LETTERS.at('!'));
+        for (Styled* meter : std::initializer_list<Styled*>{bar, surround}) {
+            meter->setStyleEnabled(LEVEL_NORMAL, true);
+            meter->changeStyle().set(KEY_OK_FG, LETTERS.at('!'));
+        }
         pass();
         set_plain_theme();
         EXPECT_EQ(upwards(12, 100), "!50 o9 -1 o7 w23 e10");
@@ -236,7 +258,8 @@ TEST_F(Meters, TakeANewProgrammeAtItsFourthReport) {
         EXPECT_EQ(surround->getProgramConfig(), 22u);
 
         pass();
-        surround->setProgramConfig(22, true), surround->setChannelValues(7, 0.5f, 0.6f, 0.667f, 0.9f);
+        surround->setProgramConfig(22, true);
+        surround->setChannelValues(7, 0.5f, 0.6f, 0.667f, 0.9f);
         surround->setChannelValues(8, 1, 1, 1, 1);
         EXPECT_FALSE(surround->dirty);
 
@@ -292,7 +315,8 @@ TEST_F(Meters, NameTheSpeakersWhereTheyStand) {
         SurSoundObj* const surround = add<SurSoundObj>(1, {30, 30, SIZE, SIZE});
         LabelObj* const sample = add<LabelObj>(2, SAMPLE);
         sample->setFontSize(Text::fontSizeIndex(FONT));
-        sample->setStyleEnabled(LEVEL_NORMAL, true), sample->setStyleText(LEVEL_NORMAL, Colour::CYAN);
+        sample->setStyleEnabled(LEVEL_NORMAL, true);
+        sample->setStyleText(LEVEL_NORMAL, Colour::CYAN);
 
         const auto text_in = [](const Rect& area) {
             const Rect box = bounds(area, Colour::CYAN);
@@ -324,10 +348,12 @@ TEST_F(Meters, PutOtherChannelsBesideTheCircle) {
         SurSoundObj* const surround = with_sound(add<SurSoundObj>(1, {10, 10, 40, 100}));
         surround->setProgramConfig(2, true);
         EXPECT_EQ(runs({10, 90}, {1, 0}, 40), "O5 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4 _1 O4");
-        surround->setSize(15, 100), pass();
+        surround->setSize(15, 100);
+        pass();
         EXPECT_EQ(ink(surround->rect, GROUND), Rect{});
 
-        surround->setProgramConfig(0, true), surround->setSize(121, 100);
+        surround->setProgramConfig(0, true);
+        surround->setSize(121, 100);
         surround->setChannelValues(7, 0, 0, 1, 1);
         EXPECT_EQ(runs({110, 90}, {1, 0}, 21), "O10 _1 o10");
     });

@@ -13,7 +13,8 @@ class Clocks : public ResourceTest {
   protected:
     static AnalogClock* add_clock(u32 id, const Rect& place, u32 face) {
         AnalogClock* const clock = add<AnalogClock>(id, place);
-        clock->setThemeOverride(true), clock->setClockFace(face);
+        clock->setThemeOverride(true);
+        clock->setClockFace(face);
         return clock;
     }
     // The radius counts in those of the clock.
@@ -53,7 +54,8 @@ TEST_F(Clocks, ShowTheTimeOnTheFaceOfTheThemeOrOfTheirOwn) {
         set_theme(R"({"analog_clock": {"clock_face": "face_2"}, "background": {"bg_colour": "00FF0080"}})");
         expect_hands(clock, 0.8);
         EXPECT_EQ(drawn(20, 20), Colour::GREEN) << "the mask leaves the corners free";
-        clock->setThemeOverride(true), clock->setClockFace(CLOCK_FACE_1);
+        clock->setThemeOverride(true);
+        clock->setClockFace(CLOCK_FACE_1);
         expect_hands(clock, 0.92);
         EXPECT_EQ(theme(), R"({"theme":{"clock_face":"face_1"}})");
         clock->clearClockTheme();
@@ -76,7 +78,8 @@ TEST_F(Clocks, TakeTheNearestFaceIntoTheSquareAtTheirTopLeft) {
         EXPECT_GT(drawn(30, 40).getRed(), 200u);
 
         EXPECT_EQ(LayoutMgr::createObject<AnalogClock>(3, 0)->getSize(), (Size{96, 96}));
-        wide->setFixedSize(6), wide->setFixedSize(8);
+        wide->setFixedSize(6);
+        wide->setFixedSize(8);
         EXPECT_EQ(wide->getSize(), (Size{320, 320}));
         EXPECT_EQ(lines(), "AnalogClkDisplay::setFixedSize: illegal size 8. leaving clock unchanged\n");
     });
@@ -96,7 +99,8 @@ TEST_F(Clocks, DrawTheirOwnDialWithAnEmptySlot) {
             return std::ranges::count(pixels_in({260, 90, 80, 60}), 0x40404080u) > 100;
         };
         EXPECT_TRUE(has_numeral());
-        FontManager::procure(0), FontManager::reloadFont(0);
+        FontManager::procure(0);
+        FontManager::reloadFont(0);
         clock->invalidate();
         pass();
         EXPECT_FALSE(has_numeral());

@@ -56,7 +56,8 @@ TEST_F(Fonts, AreTheFallbackFontWithAnEmptySlot) {
             EXPECT_TRUE(printed("Error: failed to load font cf:" + name(slot) + "\r"));
             EXPECT_TRUE(GlyphCache::selfTest({slot, 2}, "fallback"));
         }
-        add_label(1, LEFT, "Camera 1"), add_label(2, RIGHT, "");
+        add_label(1, LEFT, "Camera 1");
+        add_label(2, RIGHT, "");
         pass();
         EXPECT_NE(pixels_in(LEFT), pixels_in(RIGHT));
     });
@@ -120,7 +121,8 @@ TEST_F(Fonts, WithRandomBytesChangedDoNoHarm) {
             std::string font = sound;
             const u32 reach = round % 2 ? 600 : 30'000;  // the list of tables and the metrics; the outlines
             for (u32 n = 0; n < reach / 50; ++n) font[random() % reach] = char(random());
-            write(name(0), font), write(name(0, ".sha256"), sha256sum(font));
+            write(name(0), font);
+            write(name(0, ".sha256"), sha256sum(font));
             reload(0);
             opened += isLoaded(0);
             for (u16 size = 0; size < NUM_FONT_SIZES; size += 5) {
@@ -131,7 +133,8 @@ TEST_F(Fonts, WithRandomBytesChangedDoNoHarm) {
             }
         }
         EXPECT_GT(opened, 0u);
-        write(name(0), sound), write(name(0, ".sha256"), sha256sum(sound));
+        write(name(0), sound);
+        write(name(0, ".sha256"), sha256sum(sound));
         reload(0);
         EXPECT_GE(pmem_available(), memory);
     });
@@ -140,7 +143,8 @@ TEST_F(Fonts, WithRandomBytesChangedDoNoHarm) {
 TEST_F(Fonts, AreReloadedOnceTheirWriterHasLetGo) {
     const std::string light = get(name(5)), sum = sha256sum(light);
     run([&] {
-        add_label(1, LEFT, "Camera 1"), add_label(2, RIGHT, "Camera 1", Digest(sum));
+        add_label(1, LEFT, "Camera 1");
+        add_label(2, RIGHT, "Camera 1", Digest(sum));
         pass();
         const std::vector<u32> in_light = pixels_in(RIGHT);
         EXPECT_NE(pixels_in(LEFT), in_light);
@@ -151,7 +155,8 @@ TEST_F(Fonts, AreReloadedOnceTheirWriterHasLetGo) {
         EXPECT_EQ(reloadFont(0), 0);
         sleep_ms(1500);
         EXPECT_FALSE(getFont({0, 0}) || getGlyph({0, 4}, 'C') || isLoaded(0) || takeChanged(0, FOR_JSON_RPC));
-        write(name(0), light), write(name(0, ".sha256"), sum + "  more\n");
+        write(name(0), light);
+        write(name(0, ".sha256"), sum + "  more\n");
         release(0);
         sleep_ms(1000);
         EXPECT_EQ(lines(),

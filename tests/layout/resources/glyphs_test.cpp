@@ -15,9 +15,12 @@ struct Ink {
     Ink(const u8* mask, s32 width, s32 height, s32 pitch, s32 left, s32 top, double full) {
         for (s32 i = 0; i < width * height; ++i) {
             const double part = mask[i / width * pitch + i % width] / full;
-            amount += part, x += part * (left + i % width), y += part * (top - i / width);
+            amount += part;
+            x += part * (left + i % width);
+            y += part * (top - i / width);
         }
-        x /= amount, y /= amount;
+        x /= amount;
+        y /= amount;
     }
     double amount = 0, x = 0, y = 0;
 };

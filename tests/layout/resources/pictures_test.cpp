@@ -28,8 +28,10 @@ TEST_F(Pictures, AreListedWithTheirDigestAlsoIfTheyCannotBeDecoded) {
         put_picture("image_" + std::to_string(i + 2), cases[i].file, '2' + i);
     put_picture("image_8", small, '3');
     put_picture("video_loss_8", "", 'a');
-    put("video_loss_1.bmp", small), put("video_loss_2.sha256", digest('b').text());
-    put_picture("background_3", "", 'c'), put_picture("background_5", "", 'c');
+    put("video_loss_1.bmp", small);
+    put("video_loss_2.sha256", digest('b').text());
+    put_picture("background_3", "", 'c');
+    put_picture("background_5", "", 'c');
 
     switch_on([&] {
         Digest found;
@@ -72,13 +74,15 @@ TEST_F(Pictures, AreShownByImageObjectsAndFollowAReload) {
         };
         constexpr Rect SAME = {0, 0, 40, 30}, STRETCHED = {50, 0, 100, 90}, LATER = {160, 0, 20, 20};
         set_theme(R"({"background": {"bg_colour": "0000FF80"}})");
-        add<ImageObj>(1, SAME)->setImage(digest('2')), add<ImageObj>(2, STRETCHED)->setImage(digest('2'));
+        add<ImageObj>(1, SAME)->setImage(digest('2'));
+        add<ImageObj>(2, STRETCHED)->setImage(digest('2'));
         add<ImageObj>(3, LATER)->setImage(digest('3'));
         board::Picture picture = shown();
         EXPECT_EQ(difference(picture, SAME, Colour::RED) + difference(picture, STRETCHED, Colour::RED), "");
         EXPECT_EQ(difference(picture, LATER, Colour::BLACK), "");
 
-        write("image_2.bmp", green), write("image_2.sha256", digest('3').text());
+        write("image_2.bmp", green);
+        write("image_2.sha256", digest('3').text());
         reload();
         picture = shown();
         EXPECT_EQ(difference(picture, STRETCHED, Colour::BLACK), "");
@@ -97,7 +101,8 @@ TEST_F(Pictures, BlendTheSameWayWhetherOrNotVideoLiesUnderAPartOfThem) {
     run([] {
         set_theme(R"({"background": {"bg_colour": "FF000040"}})");
         ImageObj* const image = add<ImageObj>(1, {0, 0, 200, 100});
-        image->setImage(digest('2')), image->setZOrder(1);
+        image->setImage(digest('2'));
+        image->setZOrder(1);
         pass();
         add<VideoDisplay>(2, {100, 0, 320, 180})->setSource(0, false);
         pass();
@@ -113,7 +118,8 @@ TEST_F(Pictures, StandInForVideoThatIsLost) {
     run([] {
         set_theme(R"({"video": {"vidloss_mode": "image", "vidloss_image": ")" + digest('4').text() + "\"}}");
         add<VideoDisplay>(1, {0, 0, 320, 180})->setSource(0, false);
-        pass(), pass();
+        pass();
+        pass();
         EXPECT_EQ(drawn(160, 90), Colour::TRANSPARENT);
         board::input_signal_set("1 off");
         sleep_ms(1000);
@@ -129,7 +135,8 @@ TEST_F(Pictures, OfLanguagesComeFromTheirList) {
     for (u32 n = 4; n <= 33; ++n)
         list += "object Icon(\"" + std::to_string(n) + "\") { file = \"red.bmp\" }\n";
     mtools("mmd", "::lang_icons");
-    put("lang_icons/red.bmp", bitmap(64, 16)), put("lang_icons/big.bmp", bitmap(40, 40));
+    put("lang_icons/red.bmp", bitmap(64, 16));
+    put("lang_icons/big.bmp", bitmap(40, 40));
     run([&] {
         const auto is = [](const char* code, Size size, Colour colour) {
             const surface_t& icon = *LangIcons::find(code);

@@ -34,7 +34,8 @@ class ResourceTest : public LayoutTest {
     // Its number of pixels is 65,536 when counted in 32 bits.
     static std::string overflowing_bitmap() {
         std::string file = bitmap(64, 64);
-        store_le32(&file[18], 0x10001), store_le32(&file[22], 0x10000);
+        store_le32(&file[18], 0x10001);
+        store_le32(&file[22], 0x10000);
         return file;
     }
 
@@ -47,7 +48,8 @@ class ResourceTest : public LayoutTest {
     // The manifest believes any digest.
     static Digest digest(char digit) { return Digest(std::string(64, digit)); }
     void put_picture(const std::string& stem, const std::string& file, char digit) {
-        put(stem + ".bmp", file), put(stem + ".sha256", digest(digit).text());
+        put(stem + ".bmp", file);
+        put(stem + ".sha256", digest(digit).text());
     }
     void empty_slot() { host(": >" + card.folder + "/compactflash"); }
 
@@ -79,8 +81,12 @@ class ResourceTest : public LayoutTest {
     }
     static LabelObj* add_label(u32 id, const Rect& place, const char* text, const u8* face = nullptr) {
         LabelObj* const label = add<LabelObj>(id, place);
-        label->setText(text), label->setFontSize(4);
-        if (face) label->setStyleEnabled(LEVEL_NORMAL, true), label->setStyleFontFace(LEVEL_NORMAL, face);
+        label->setText(text);
+        label->setFontSize(4);
+        if (face) {
+            label->setStyleEnabled(LEVEL_NORMAL, true);
+            label->setStyleFontFace(LEVEL_NORMAL, face);
+        }
         return label;
     }
 };

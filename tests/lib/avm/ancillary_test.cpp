@@ -78,8 +78,10 @@ TEST_P(AnySignal, LosesAndFindsItsData) {
         const u32 at_once = lost.size();  // the others are missed after a second
         lost.insert(lost.end(), {FAULT_VITC_LOSS, FAULT_SOURCE_ID_LOSS});
         settle_faults();
-        for (const auto id : lost)
-            video().getFaultMgr().setWait(id, 1500), video().getFaultMgr().resetFault(id);
+        for (const auto id : lost) {
+            video().getFaultMgr().setWait(id, 1500);
+            video().getFaultMgr().resetFault(id);
+        }
         sleep_ms(100);
         EXPECT_TRUE(video().getFaultState(FAULT_CC_LOSS[1]) && video().getFaultState(FAULT_CC_TEXT_LOSS[0]) &&
                     video().getFaultState(FAULT_708_SERVICE_LOSS[1]));
@@ -129,7 +131,8 @@ TEST_P(AnySignal, HasItsXdsItemsInTheStatus) {
         const input_status_t s = status();
         char buffer[64];
         const auto as = [&](auto format, auto... values) {
-            return format(values..., buffer, 64), std::string(buffer);
+            format(values..., buffer, 64);
+            return std::string(buffer);
         };
         EXPECT_EQ(text(s.programName) + "/" + text(s.networkName) + "/" + text(s.callLetters),
                   "A Show/A Network/WXYZ12");
@@ -208,8 +211,10 @@ TEST_F(Ancillary, PacketsReachTheStatus) {
                   (std::vector<u32>{0x01020304, 0x05060708, 0x090A0B0C, 0x0D0E0F10, 0x1112, 0x13, 0x14151617,
                                     0x1A1B, 0x1E1F}));
 
-        for (u32 frame = 0; frame < 25; ++frame)
-            send(0x60, 0x60, time_code_data(time_code(1, 2, 3, frame))), sleep_ms(40);
+        for (u32 frame = 0; frame < 25; ++frame) {
+            send(0x60, 0x60, time_code_data(time_code(1, 2, 3, frame)));
+            sleep_ms(40);
+        }
         EXPECT_EQ(text(status().vitcText) + " " + text(status().sourceIdText), "01:02:03:24 ");
         EXPECT_TRUE(video().signalFlags().vitc && !video().signalFlags().sourceId);
         for (u32 frame = 0; frame < 30; ++frame) {
@@ -251,8 +256,10 @@ TEST_F(Ancillary, EachCueRaisesItsOwnFaultOnce) {
 
         std::vector<visin_fault_id_t> all;
         for (const fault_group& group : {FAULT_SCTE104_GPI, FAULT_SCTE104_EVENT})
-            for (u32 n = 0; n < group.size; ++n)
-                all.push_back(group[n]), video().getFaultMgr().setHold(group[n], 10);
+            for (u32 n = 0; n < group.size; ++n) {
+                all.push_back(group[n]);
+                video().getFaultMgr().setHold(group[n], 10);
+            }
         for (const auto& c : cases) {
             SCOPED_TRACE(&c - cases.data());
             FaultLog log;
@@ -271,7 +278,8 @@ Bytes closed_contacts(u8 bits) {
     Bytes packet = teletext_packet(8, 31, hamming_8_4({4, 0, 0, u8(bits & 15), u8(bits >> 4)}));
     packet[40] = packet[41] = 0;
     const u16 crc = crc16Idl(0, &packet[4], 38);
-    packet[40] = u8(crc), packet[41] = u8(crc >> 8);
+    packet[40] = u8(crc);
+    packet[41] = u8(crc >> 8);
     return packet;
 }
 
@@ -352,7 +360,10 @@ TEST_F(Ancillary, ADamagedPacketChangesNothing) {
                 damaged.push_back(
                     anc_packet(did, sdid, Bytes(data.begin(), data.end() - 1) + Bytes{u8(data.back() + 1)}));
             for (const AncPacket& packet : damaged) {
-                for (u32 n = 0; n < 2; ++n) input_queue_packet(INPUT, packet), wait_until_sent();
+                for (u32 n = 0; n < 2; ++n) {
+                    input_queue_packet(INPUT, packet);
+                    wait_until_sent();
+                }
                 EXPECT_EQ(all_that_is_known(), before);
             }
             video().getFaultMgr().setWait(FAULT_TELETEXT_LOSS, 1000);
@@ -377,11 +388,15 @@ TEST_F(Ancillary, RandomTextsInPacketsDoNoHarm) {
                     Bytes data(text, text + std::min(length, 255u));
                     const bool distribution = sample.did == 0x61 || sample.did == 0x43;
                     if (distribution && data.size() >= 7 && turn % 8) {  // mended, to get further in
-                        data[2] = data.size(), data.end()[-4] = 0x74;
+                        data[2] = data.size();
+                        data.end()[-4] = 0x74;
                         data.back() -= std::accumulate(data.begin(), data.end(), 0);
                     }
                     // Here the sanitizer knows where the bytes end.
-                    cdp_caption_data(data), op47_lines(data), scte104_cues(data), clip_record(data);
+                    cdp_caption_data(data);
+                    op47_lines(data);
+                    scte104_cues(data);
+                    clip_record(data);
                     if (!distribution && ++turn % 16) return;
                     input_queue_packet(INPUT, anc_packet(sample.did, sample.sdid, data));
                     if (distribution && ++turn % 500) return;

@@ -105,7 +105,10 @@ TEST_F(Monitors, SendChangedLoudnessSettingsOnce) {
 TEST_F(Monitors, FindMacroblocksByLevelAndWait) {
     start_with("720p50", [] {
         IFaultMgr& faults = video().getFaultMgr();
-        const auto blocky_after = [](u32 ms) { return sleep_ms(ms), video().isMacroblocking(); };
+        const auto blocky_after = [](u32 ms) {
+            sleep_ms(ms);
+            return video().isMacroblocking();
+        };
         const MacroblockRatios ratios = avm_macroblock_ratios(INPUT);
         EXPECT_TRUE(ratios.flat == 100 && ratios.shortEdges == 100 && ratios.longEdges == 100);
         video().setMacroblocking(true);  // as the menu does

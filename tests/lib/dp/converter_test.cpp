@@ -49,7 +49,10 @@ TEST_F(Upgrade, WritesTheFileWhileTheOtherLinksAreTended) {
             dp_sink(0).drop_link();
         };
         const unsigned resets = chip().resets;
-        start_thread("rebooter", 22, [] { sleep_s(5), board_reset(); });
+        start_thread("rebooter", 22, [] {
+            sleep_s(5);
+            board_reset();
+        });
 
         EXPECT_EQ(upgrade(), Converter::UPGRADED);
         EXPECT_TRUE(chip().flash == file("mcdp2900_bin"));

@@ -153,7 +153,12 @@ TEST_F(GProbe, HasALengthPrefixAndAnXorOverI2c) {
     static struct : GProbeI2C {
         void bus_write(u8 address, u8 b) override { sent.push_back(address == 0x37 ? b : 0); }
         u8 bus_read(u8) override { return at < reply.size() ? reply[at++] : 0; }
-        bool reset(Bytes with) { return reply = with, at = 0, sent.clear(), Reset(7); }
+        bool reset(Bytes with) {
+            reply = with;
+            at = 0;
+            sent.clear();
+            return Reset(7);
+        }
         Bytes sent, reply;
         size_t at = 0;
     } i2c;

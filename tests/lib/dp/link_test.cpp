@@ -142,7 +142,8 @@ TEST_F(Link, TrainsToTheSinksLimits) {
             sink.plug(false);
             sleep_ms(1000);  // the last failure has reset the converter
             clear_console();
-            sink.dpcd[1] = c.rate, sink.dpcd[2] = c.lanes,
+            sink.dpcd[1] = c.rate;
+            sink.dpcd[2] = c.lanes;
             sink.dpcd[0x206] = sink.dpcd[0x207] = c.wanted_levels;
             sink.equalises = c.equalises;
             sink.patterns.clear();

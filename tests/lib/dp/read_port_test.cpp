@@ -90,7 +90,10 @@ TEST_F(ReadPort, OfAnOutputThatTheCardLacksTakesSettingsAndWritesNothing) {
 }
 
 TEST_F(ReadPort, HasNoOtherHdrAttribute) {
-    expect_panic("abort", [] { make_ready(), dp(0).dp_hdr_metadata_config(12, 0); });
+    expect_panic("abort", [] {
+        make_ready();
+        dp(0).dp_hdr_metadata_config(12, 0);
+    });
     EXPECT_TRUE(printed("ERROR: Invalid DP HDR Metadata attribute provided!"));
 }
 

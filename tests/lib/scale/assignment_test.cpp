@@ -41,7 +41,10 @@ TEST_F(Assignment, AnInputIsShrunkToWhatItsWindowsNeed) {
     start_with(signals, [&](ScaledWindows& wall) {
         for (u32 input = 0; input < std::size(cases); ++input) {
             input_blur_set(input, cases[input].blur);
-            for (Request request : cases[input].windows) request.input = input, wall.open(request);
+            for (Request request : cases[input].windows) {
+                request.input = input;
+                wall.open(request);
+            }
         }
         wall.frames(SETTLE);
         for (u32 input = 0; input < std::size(cases); ++input) {

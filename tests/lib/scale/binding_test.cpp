@@ -21,7 +21,11 @@ TEST_F(ScalerBinding, BlocksOfWordsGoToTheirRegisters) {
             {[] { scaler.writeRegFifo(8, 2, wide + 3); }, "1:0x1008=4 1:0x1008=0x500000000"},
             {[] { scaler.writeRegBlock(8, 5, narrow, 2); },
              "1:0x1008=1 1:0x1009=2 1:0x100a=3 1:0x1008=4 1:0x1009=5"},
-            {[] { scaler.writeRegFifo(8, 0, wide), scaler.writeRegBlock(8, 0, narrow, 1); }, ""},
+            {[] {
+                 scaler.writeRegFifo(8, 0, wide);
+                 scaler.writeRegBlock(8, 0, narrow, 1);
+             },
+             ""},
             {[] { scaler.dmaWriteMVScalerBlock(8, 5, wide, 2); },
              "1:0x1008=1 1:0x1009=2 1:0x1008=3 1:0x1009=4 1:0x1008=0x500000000"},
         });
@@ -78,13 +82,20 @@ TEST_F(ScalerBinding, EachBlockLiesInItsBankAndSlot) {
 }
 
 TEST_F(ScalerBinding, NoneIsHandedOutBeforeTheStart) {
-    expect_panic("abort", [] { make_ready(), Scalers::getInScaler(0); });
+    expect_panic("abort", [] {
+        make_ready();
+        Scalers::getInScaler(0);
+    });
     EXPECT_TRUE(printed("Scalers have not been initialized yet!"));
     EXPECT_TRUE(printed("\"_isInit\""));
 }
 
 TEST_F(ScalerBinding, OneThatNoCardHasIsAPanic) {
-    expect_panic("abort", [] { make_ready(), scaler_container_init(), Scalers::getOutScaler(16); });
+    expect_panic("abort", [] {
+        make_ready();
+        scaler_container_init();
+        Scalers::getOutScaler(16);
+    });
     EXPECT_TRUE(printed("index < _maxOutScalers"));
 }
 

@@ -59,7 +59,10 @@ TEST_F(Captions, AFontIsBroughtOnceForEachSize) {
         const auto refresh = [](u32 source, u32 height) {
             uc_scaler_osd_prog_window(0, 5, source, 480, height, 0, 0);
         };
-        const auto font_height = [] { return sleep_ms(20), std::exchange(glyph_lines, 0) / 128; };
+        const auto font_height = [] {
+            sleep_ms(20);
+            return std::exchange(glyph_lines, 0) / 128;
+        };
         refresh(0, 270);
         refresh(0, 400);  // while the first is still to come
         EXPECT_EQ(font_height(), 16u);
@@ -141,8 +144,10 @@ TEST_F(Captions, UploadsByDmaLeaveTheSameWordsAsByRegister) {
             wall.frames(SETTLE);
             static u32 font[128 * 21];
             static char codes[1100];
-            for (u32 n = 0; n < std::size(font); ++n)
-                font[n] = n * 2654435761u, codes[n % 1100] = char(n % 127 + 1);
+            for (u32 n = 0; n < std::size(font); ++n) {
+                font[n] = n * 2654435761u;
+                codes[n % 1100] = char(n % 127 + 1);
+            }
             uc_scaler_osd_prog_font_table(0, 4, 32, 21, font);
             scaler.writeOSDCharBlock(4, 1100, codes, codes);
 

@@ -53,8 +53,17 @@ TEST_F(WritePort, FindsItsRegistersByTheLayout) {
             {[&] { port.enable(false); }, "5=312d0"},
             {[&] { port.requestStream(15); }, "93=8000 5=80000000000312d0"},
             {[&] { port.setStreamAddress(3, 0x4000003); }, "14=1000010c0"},
-            {[&] { block.readCounterA(3), block.readValue(3), block.readCounterB(3); }, "30? 46? 62?"},
-            {[&] { block.setEnableMask(1, 1), block.enableStream(5, true); }, "95=100000001 95=100000021"},
+            {[&] {
+                 block.readCounterA(3);
+                 block.readValue(3);
+                 block.readCounterB(3);
+             },
+             "30? 46? 62?"},
+            {[&] {
+                 block.setEnableMask(1, 1);
+                 block.enableStream(5, true);
+             },
+             "95=100000001 95=100000021"},
             {[&] { block.enableStream(0, false); }, "95=100000020"},
             {[&] { block.command(3, 7); }, "94=0 94=30007 94=80030007 94=ffffffffffffffff"},
             {[&] { block.setValidPacketTime(0x1000C, 1); }, "9=6000c0006"},

@@ -84,7 +84,11 @@ TEST_F(Protocols, GpiServersPushToTheirNewestClient) {
             client.connect(slirp.forward_tcp(port));
             client.send(Bytes(25, 'x'));
             Bytes got;  // only a message shows that it has been accepted
-            eventually([&] { return push(), sleep_ms(300), !(got = client.receive_some()).empty(); });
+            eventually([&] {
+                push();
+                sleep_ms(300);
+                return !(got = client.receive_some()).empty();
+            });
             return got;
         };
         EXPECT_EQ(call(first, GPI_PORT, gpic_notify).substr(0, 8), Bytes(8, 0));
@@ -161,8 +165,8 @@ TEST_F(Protocols, MonitoringDataReachesItsSourcesShareOfTheTable) {
         u32 turn = 0;
         send_mutations(
             [&] {
-                return ++turn,
-                       fragments(source(2 + turn % 5), turn % 3, turn % 3 ? pattern(200) : sound, 400);
+                ++turn;
+                return fragments(source(2 + turn % 5), turn % 3, turn % 3 ? pattern(200) : sound, 400);
             },
             3000, 42);
         answers_to(fragments(source(1), true, "....new"));

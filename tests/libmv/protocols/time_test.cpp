@@ -133,8 +133,12 @@ TEST(DaylightSaving, RuleFindsAnyWeekdayOfAnyMonth) {
 TEST_F(Clock, GlobalTimersAreReadFromTheRecordsAsSent) {
     run([] {
         std::vector<u8> records(208);
-        records[7] = 13, records[11] = 5, records[15] = 9;
-        records[156 + 3] = 0xEE, records[156 + 6] = 1, records[156 + 19] = 0xEE;
+        records[7] = 13;
+        records[11] = 5;
+        records[15] = 9;
+        records[156 + 3] = 0xEE;
+        records[156 + 6] = 1;
+        records[156 + 19] = 0xEE;
         global_timers_set(records.data());
         const std::array<s32, 3> expected[] = {{13, 5, 9}, {}, {}, {256, 0, 0}, {}};
         for (u32 timer = 0; timer < 5; ++timer) {

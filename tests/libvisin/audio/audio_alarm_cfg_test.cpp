@@ -25,7 +25,10 @@ struct Monitored : OneInput<SomeChannels> {
         for (u32 c = 0; c < 6; ++c) text += ".ql?"[cfg.channelFlagB(c) + 2 * cfg.channelFlagA(c)];
         return text;
     }
-    std::string polled() { return cfg.pollMeters(), flags(); }
+    std::string polled() {
+        cfg.pollMeters();
+        return flags();
+    }
 
     AudioAlarmCfg& cfg;
 };
@@ -107,9 +110,12 @@ TEST_F(AudioAlarms, OnlyWhatChangesIsWritten) {
             EXPECT_EQ(board::fpga_registers(0).written(reg), value << 9 | (reg < 108 ? 15 : 7)) << reg;
         EXPECT_EQ(writes([&] { cfg.init(0); }), "0:104=0x2ee0 1:104=0x2ee0");
         EXPECT_EQ(writes([&] {
-                      cfg.setSilenceThreshold(1, -60), cfg.setSilenceThreshold(16, -40);
-                      cfg.setSamePhaseThreshold(8, 5), cfg.setSamePhaseDuration(7, 10);
-                      cfg.setSilenceThreshold(1, -40), cfg.setSilenceThreshold(1, -40);
+                      cfg.setSilenceThreshold(1, -60);
+                      cfg.setSilenceThreshold(16, -40);
+                      cfg.setSamePhaseThreshold(8, 5);
+                      cfg.setSamePhaseDuration(7, 10);
+                      cfg.setSilenceThreshold(1, -40);
+                      cfg.setSilenceThreshold(1, -40);
                   }),
                   "0:105=0x28c01");  // 326
         EXPECT_EQ(audio_alarm_cfg_for_input(36), nullptr);

@@ -52,8 +52,10 @@ TEST_F(AudioInputTest, AGroupGivenToDolbyEShowsItsMeter) {
         Sound s;
         for (const u32 pair : {3, 4}) {
             AudioPairMeter& meter = *audio_hw_instance()->pairMeter(INPUT, pair);
-            meter.peak[0] = MINUS_20_DB, meter.rms[0].value = MINUS_40_DB;
-            meter.phaseRatio = 256, meter.level[0] = 100;
+            meter.peak[0] = MINUS_20_DB;
+            meter.rms[0].value = MINUS_40_DB;
+            meter.phaseRatio = 256;
+            meter.level[0] = 100;
             s.audio.setChannelRms(7, 2 * pair);
         }
         s.audio.setDolbyEChannelOverride(1, 2);
@@ -106,9 +108,11 @@ TEST_F(AudioInputTest, DolbyEChannelsAreShownInTheOrderOfTheirProgramme) {
 TEST_F(AudioInputTest, LoudnessAndCodedSound) {
     run_ready([] {
         Sound s;
-        s.audio.setLoudnessEnergy(7, -23), s.audio.setLoudnessEnergy(8, -99),
-            s.audio.setLoudnessEnergy(16, 5);
-        s.audio.setNonPcmStatus(7, true, 15), s.audio.setNonPcmStatus(8, true, 3);
+        s.audio.setLoudnessEnergy(7, -23);
+        s.audio.setLoudnessEnergy(8, -99);
+        s.audio.setLoudnessEnergy(16, 5);
+        s.audio.setNonPcmStatus(7, true, 15);
+        s.audio.setNonPcmStatus(8, true, 3);
         const input_status_t pkt = s.packet();
         EXPECT_EQ(pkt.loudness12[7], -23);
         EXPECT_EQ(pkt.loudness34[0], -99);
@@ -153,9 +157,12 @@ TEST_F(AudioInputTest, SettingsAreKeptForDigitalAndAnalogApart) {
         const std::string defaults = text();
         s.audio.setEmbGroup(0, 5);
         EXPECT_NE(writes([&] { s.audio.setDolbyEPair(5); }).find("=0x14"), std::string::npos);
-        s.audio.setWarnRegion(8, 4), s.audio.setErrorRegion(-9, 4);  // type 4 is analog only for the first
-        s.audio.setPhaseBarType(1, AUDIO_ANALOG), s.audio.setPpmType(2, AUDIO_EMBEDDED);
-        s.audio.setLoudnessGroupSel(1), s.audio.setLoudnessIntWinLen(9);
+        s.audio.setWarnRegion(8, 4);
+        s.audio.setErrorRegion(-9, 4);  // type 4 is analog only for the first
+        s.audio.setPhaseBarType(1, AUDIO_ANALOG);
+        s.audio.setPpmType(2, AUDIO_EMBEDDED);
+        s.audio.setLoudnessGroupSel(1);
+        s.audio.setLoudnessIntWinLen(9);
         EXPECT_EQ(text(),
                   "obj Audio() {;SrcType=2;ProcGrps=1;EmbGrp1=3;EmbGrp2=1;EmbGrp3=2;EmbGrp4=3;"
                   "DolbyEPair=5;DolbyEGroup1=-1;DolbyEGroup2=-1;};"

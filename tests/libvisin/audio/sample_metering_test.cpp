@@ -89,11 +89,15 @@ TEST_F(SampleMetering, FindsFaults) {
         Metered m;
         visin::AudioInput& a = m.audio;
         for (const u32 c : {LEFT, RIGHT}) {
-            a.setLevelDuration(c, 1), a.setLowLevel(c, -60);
-            a.setOverDuration(c, 50), a.setOverLevel(c, -3);
+            a.setLevelDuration(c, 1);
+            a.setLowLevel(c, -60);
+            a.setOverDuration(c, 50);
+            a.setOverLevel(c, -3);
         }
-        a.setPairDurationA(PAIR, 1), a.setPairRatioA(PAIR, 200);
-        a.setPairDurationB(PAIR, 1), a.setPairRatioB(PAIR, 10);
+        a.setPairDurationA(PAIR, 1);
+        a.setPairRatioA(PAIR, 200);
+        a.setPairDurationB(PAIR, 1);
+        a.setPairRatioB(PAIR, 10);
         const auto faults = [&] {
             return std::string(a.isLevelLow(RIGHT) ? "low " : "") + (a.isChannelOver(LEFT) ? "over " : "") +
                    (a.isPairFaultA(PAIR) ? "reversed " : "") + (a.isPairFaultB(PAIR) ? "mono " : "");
@@ -105,7 +109,8 @@ TEST_F(SampleMetering, FindsFaults) {
 
         m.hw.resetInputMeters(INPUT);
         EXPECT_EQ(faults(), "low ") << "a reset ends at the first pair that is not enabled";
-        m.hw.setPairEnabled(INPUT, 0, 1), m.hw.setPairEnabled(INPUT, 1, 1);
+        m.hw.setPairEnabled(INPUT, 0, 1);
+        m.hw.setPairEnabled(INPUT, 1, 1);
         m.hw.resetInputMeters(INPUT);
         EXPECT_EQ(faults(), "");
     });
@@ -115,7 +120,10 @@ TEST_F(SampleMetering, DoesNothingBeforeInit) {
     run([] {
         AudioHw& hw = *audio_hw_instance();
         hw.setPairEnabled(0, 0, 1);
-        hw.processSamples(0), hw.updatePeriod(0), hw.updateSlow(), hw.resetInputMeters(0);
+        hw.processSamples(0);
+        hw.updatePeriod(0);
+        hw.updateSlow();
+        hw.resetInputMeters(0);
         EXPECT_FALSE(hw.isChannelOver(0, 0) || hw.isLevelLow(0, 0) || hw.isLevelLow(36, 0));
         EXPECT_EQ(hw.pairMeter(36, 0), nullptr);
         EXPECT_EQ(hw.getOverRatio(35, 15), 10u);

@@ -10,7 +10,10 @@ namespace {
 struct SetTime : visin::TimeStamp {
     u64 now = 0;
     u64 sample() override { return now; }
-    void set(u64 ms) { now = ms, update(); }
+    void set(u64 ms) {
+        now = ms;
+        update();
+    }
 };
 
 // A sample every 100 ms: '#' is true, 'r' a reset in its place. Returns the state after each.

@@ -124,12 +124,17 @@ TEST_F(FaultRegistry, WhatIsNotRegisteredDoesNothing) {
     run([] {
         FaultMgr faults;  // as in safe mode
         for (const u32 n : {0u, 2u, 227u, 228u, 230u, ~0u}) {
-            faults.setWait(id(n), 5), faults.setHold(id(n), 5), faults.setLevel(id(n), 5);
-            faults.update(id(n), true), faults.refresh(id(n)), faults.resetFault(id(n));
+            faults.setWait(id(n), 5);
+            faults.setHold(id(n), 5);
+            faults.setLevel(id(n), 5);
+            faults.update(id(n), true);
+            faults.refresh(id(n));
+            faults.resetFault(id(n));
             EXPECT_FALSE(faults.isSet(id(n)) || faults.getWait(id(n)) || faults.getHold(id(n)) ||
                          faults.getLevel(id(n)) || faults.wordOf(id(n)) || faults.faultIdAt(n, n));
         }
-        faults.refreshAll(), faults.resetAll();
+        faults.refreshAll();
+        faults.resetAll();
         EXPECT_EQ(faults.registerFault(id(228), nullptr, nullptr), -1);
     });
 }
@@ -168,7 +173,8 @@ TEST_F(InputsTest, AnAnalogPictureMayHaveMoreNoiseAndStillBeFrozen) {
         board::input_signal_set("all off");
         detection.init(INPUT, /*analog=*/true, true, false, false);
         detection.setStay(true);
-        detection.detect(), detection.detect();  // a cold receiver moves on at once
+        detection.detect();
+        detection.detect();  // a cold receiver moves on at once
         board::input_signal_set("all on 625i50");
         detection.detect();
         ASSERT_TRUE(detection.isMode11());

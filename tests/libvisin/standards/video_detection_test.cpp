@@ -137,7 +137,10 @@ TEST_F(Detection, TakesTheFractionalRateWithTheEleventhReading) {
         plug(0, "on 1080p60");
         VideoDetection& detection = detections[0];
         detection.init(0, false, true, true, false);
-        for (u32 i = 0; i < 50; ++i) detection.detect(), detection.getRasterCode();
+        for (u32 i = 0; i < 50; ++i) {
+            detection.detect();
+            detection.getRasterCode();
+        }
         plug(0, "1080p59.94");
         for (u32 reading = 1; reading <= 11; ++reading) {
             detection.detect();

@@ -35,7 +35,9 @@ TEST_F(Areas, BelongToAStreamWhileItHasUsers) {
                              areas.setDomain(8, 1), areas.setDims(124, 1, 1), areas.setDomain(124, 1)})
         EXPECT_EQ(result, -1);
 
-    areas.acquire(7), areas.acquire(7), areas.release(8);  // the release too many has left no debt
+    areas.acquire(7);
+    areas.acquire(7);
+    areas.release(8);  // the release too many has left no debt
     EXPECT_EQ(areas.getLsid(8), 7u);
 }
 
@@ -117,8 +119,12 @@ TEST_F(Areas, SpaceIsSharedOutWithoutOverlapOrLoss) {
         const auto take = [](u32 asid, u32 size) {
             allocate_asid_space(0, asid, ASID_SPACE_UNIT / 2, size, 1);
         };
-        take(0, 2), take(1, 1), take(2, 1), take(3, 1);
-        free_asid_space(0, 0), free_asid_space(0, 2);
+        take(0, 2);
+        take(1, 1);
+        take(2, 1);
+        take(3, 1);
+        free_asid_space(0, 0);
+        free_asid_space(0, 2);
         take(4, 1);
         EXPECT_EQ(asid_space_base(4), 3) << "the gap that fits best, not the first";
         init_asid_space();

@@ -87,7 +87,11 @@ TEST_F(Windows, GetSlotsFromLeftToRight) {
         EXPECT_FALSE(windows().isWindowVisible(6));
         frame();
         EXPECT_EQ(slots(0), "1@200,0 400x200; ");
-        EXPECT_EQ(writes([] { VideoManager::instance().wake(), sleep_ms(2); }), "");
+        EXPECT_EQ(writes([] {
+                      VideoManager::instance().wake();
+                      sleep_ms(2);
+                  }),
+                  "");
     });
 }
 

@@ -23,7 +23,8 @@ TEST(IntegerShapes, SmallPictures) {
          "....../444.../....../....../......"},
         {[](State s) { GR_vline(s, 5, 3, 99, WHITE); }, "....../....../....../.....#/.....#"},
         {[](State s) {
-             GR_hline(s, {3, 1}, -2, WHITE), GR_vline(s, 3, 3, -2, WHITE);
+             GR_hline(s, {3, 1}, -2, WHITE);
+             GR_vline(s, 3, 3, -2, WHITE);
          },
          "....../....../....../....../......"},
         {[](State s) {
@@ -35,7 +36,8 @@ TEST(IntegerShapes, SmallPictures) {
          },
          ".4444./.4444./.4444./.4444./.4444."},
         {[](State s) {
-             GR_drawRectXOR(s, {0, 0, 5, 4}, 1), GR_fillRectXOR(s, {0, 0, 4, 4});
+             GR_drawRectXOR(s, {0, 0, 5, 4}, 1);
+             GR_fillRectXOR(s, {0, 0, 4, 4});
          },
          "....?./.????./.????./....?./......"},
         {[](State s) {
@@ -43,10 +45,14 @@ TEST(IntegerShapes, SmallPictures) {
          },
          "....../....../....../....../......"},
         {[](State s) {
-             GR_fillRectRef(s, {0, 0, 3, 2}, WHITE), GR_zeroRect(s, {1, 1, 9, 9});
+             GR_fillRectRef(s, {0, 0, 3, 2}, WHITE);
+             GR_zeroRect(s, {1, 1, 9, 9});
          },
          "###.../#...../....../....../......"},
-        {[](State s) { GR_putPixelClipped(s, 6, 0, WHITE), GR_putPixelClipped(s, 5, 4, WHITE); },
+        {[](State s) {
+             GR_putPixelClipped(s, 6, 0, WHITE);
+             GR_putPixelClipped(s, 5, 4, WHITE);
+         },
          "....../....../....../....../.....#"},
         {[](State s) { GR_fillRoundCorner(s, 0, 0, 4, 4, CORNER_TOP_LEFT, WHITE); },
          "....../.###../.###../####../......"},
@@ -138,8 +144,10 @@ TEST(RoundShapes, CirclesAreThoseOfTheMidpointWalk) {
         const auto outline = [&](State s) {
             const auto plot = [&](s32 x, s32 y) {
                 for (const s32 a : {-x, x})
-                    for (const s32 b : {-y, y})
-                        GR_putPixel(s, c + a, c + b, HALF), GR_putPixel(s, c + b, c + a, HALF);
+                    for (const s32 b : {-y, y}) {
+                        GR_putPixel(s, c + a, c + b, HALF);
+                        GR_putPixel(s, c + b, c + a, HALF);
+                    }
             };
             plot(r, 0);
             walk(r, plot);
@@ -252,7 +260,8 @@ TEST(IntegerShapes, OffsetAndClipOnlyMoveAndHide) {
                 GR_drawCircle(s, {r.x + 8, r.y + 8}, a, c);
             },
             [&](State s) {
-                s->anti_alias_mode = b % 2, GR_fillCircle(s, {r.x + 8, r.y + 8}, a, c);
+                s->anti_alias_mode = b % 2;
+                GR_fillCircle(s, {r.x + 8, r.y + 8}, a, c);
             },
         };
         const Drawing& draw = drawings[round % std::size(drawings)];

@@ -63,29 +63,77 @@ void (*const COMMANDS[])() = {
     [] { G::popOffset(); },
     [] { G::setAlphaBlendMode(mode()); },
     [] { G::setAntiAliasMode(mode()); },
-    [] { G::setTexturing(roll(0, 1)), G::setTextureFilterMode(mode(1)), G::setTextureWrapMode(mode(1)); },
-    [] { G::setLineWidth(roll(0, 3) ? f() : 1, f()), G::setPolygonFadeWidth(f()), G::setColour(c()); },
+    [] {
+        G::setTexturing(roll(0, 1));
+        G::setTextureFilterMode(mode(1));
+        G::setTextureWrapMode(mode(1));
+    },
+    [] {
+        G::setLineWidth(roll(0, 3) ? f() : 1, f());
+        G::setPolygonFadeWidth(f());
+        G::setColour(c());
+    },
     [] { roll(0, 1) ? G::pushState() : G::popState(); },
-    [] { G::setViewport(rect()), G::setCoordSpace(f(), f(), f(), f()); },
+    [] {
+        G::setViewport(rect());
+        G::setCoordSpace(f(), f(), f(), f());
+    },
     [] {
         roll(0, 1) ? G::rotate(f()) : G::setTransform({f(), f(), f(), f(), f(), f()});
     },
     [] {
-        setPixelViewport({0, 0, WIDTH, HEIGHT}), G::loadIdentity();
+        setPixelViewport({0, 0, WIDTH, HEIGHT});
+        G::loadIdentity();
     },
-    [] { G::pushChildClipRect(rect()), G::clearSurface(c()), draw_vertices(), G::popClipRect(); },
-    [] { G::horzLine(n(), n(), n(), c()), G::vertLine(n(), n(), n(), c()); },
-    [] { G::zeroRect(rect()), G::fillRect(rect(), c()), G::drawRect(rect(), n(), c()); },
-    [] { G::fillRectXOR(rect()), G::drawRectXOR(rect(), n()); },
-    [] { G::drawBevelBox(rect(), c(), c(), c()), queueFillAround(rect(), rect(), c()); },
+    [] {
+        G::pushChildClipRect(rect());
+        G::clearSurface(c());
+        draw_vertices();
+        G::popClipRect();
+    },
+    [] {
+        G::horzLine(n(), n(), n(), c());
+        G::vertLine(n(), n(), n(), c());
+    },
+    [] {
+        G::zeroRect(rect());
+        G::fillRect(rect(), c());
+        G::drawRect(rect(), n(), c());
+    },
+    [] {
+        G::fillRectXOR(rect());
+        G::drawRectXOR(rect(), n());
+    },
+    [] {
+        G::drawBevelBox(rect(), c(), c(), c());
+        queueFillAround(rect(), rect(), c());
+    },
     [] { G::gradRect(rect(), mode(1), c(), c()); },
-    [] { G::drawRoundRect(rect(), n(), n(), c()), G::fillRoundRect(rect(), n(), n(), c()); },
+    [] {
+        G::drawRoundRect(rect(), n(), n(), c());
+        G::fillRoundRect(rect(), n(), n(), c());
+    },
     [] { G::fillRoundCorner(point(), n(), n(), mode(3), c()); },
-    [] { G::drawCircle(point(), n(), c()), G::fillCircle(point(), n(), c()); },
-    [] { G::fillRect2D(f(), f(), f(), f(), c()), G::fillCircle2D(place(), c(), f()); },
-    [] { set_bitmap(), G::setBitmapTransform(n()); },
-    [] { G::blit(n(), n()), G::subBlit(n(), n(), n() / 4, n() / 4, n() / 4, n() / 4); },
-    [] { G::repeatBlit(rect()), G::layoutBlit(n(), n(), n(), n(), n() / 4, n() / 4); },
+    [] {
+        G::drawCircle(point(), n(), c());
+        G::fillCircle(point(), n(), c());
+    },
+    [] {
+        G::fillRect2D(f(), f(), f(), f(), c());
+        G::fillCircle2D(place(), c(), f());
+    },
+    [] {
+        set_bitmap();
+        G::setBitmapTransform(n());
+    },
+    [] {
+        G::blit(n(), n());
+        G::subBlit(n(), n(), n() / 4, n() / 4, n() / 4, n() / 4);
+    },
+    [] {
+        G::repeatBlit(rect());
+        G::layoutBlit(n(), n(), n(), n(), n() / 4, n() / 4);
+    },
     [] { G::stretchBlit(rect()); },
     [] {
         G::readRenderTarget({8, 8, 32, read_back}, rect());
@@ -93,9 +141,18 @@ void (*const COMMANDS[])() = {
     draw_vertices,
     draw_vertices,
     draw_vertices,
-    [] { gradientQuad(rect(), c(), c(), f()), gradientQuad3(rect(), c(), c(), c(), f()); },
-    [] { circleFillOutline(place(), n(), c(), c(), f()), starFill(nullptr, n(), c(), f(), f()); },
-    [] { pieFill(place(), n(), c(), f(), f(), f()), pieSweep(place(), n(), c(), c(), f(), f(), f()); },
+    [] {
+        gradientQuad(rect(), c(), c(), f());
+        gradientQuad3(rect(), c(), c(), c(), f());
+    },
+    [] {
+        circleFillOutline(place(), n(), c(), c(), f());
+        starFill(nullptr, n(), c(), f(), f());
+    },
+    [] {
+        pieFill(place(), n(), c(), f(), f(), f());
+        pieSweep(place(), n(), c(), c(), f(), f(), f());
+    },
     [] {
         Bevel::queueBox(rect(), {mode(3), mode(1)}, n(), c());
     },

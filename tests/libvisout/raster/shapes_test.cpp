@@ -59,7 +59,10 @@ TEST_F(Shapes, LieWhereTheirAnglesSay) {
          {{-35, 2, RED}, {35, 2, RED}, {0, 38, RED}, {0, -2, NONE}}},
         {[] { pieSweep(CENTRE, 64, RED, BLUE, 40, 0, 180); },
          {{35, 1, BLUE}, {0, 35, Colour(0x80008080)}, {-35, 1, RED}}},
-        {[] { Graphics::translate(50.5, 50.5), starFill(nullptr, 5, RED, 15, 40); },
+        {[] {
+             Graphics::translate(50.5, 50.5);
+             starFill(nullptr, 5, RED, 15, 40);
+         },
          {{0, -35, RED}, {0, 0, RED}, {33, -11, RED}, {-20, 28, RED}, {0, 20, NONE}}},
         {[] {
              Graphics::drawAvatar(

@@ -56,7 +56,9 @@ class Backgrounds : public StartedCard {
 TEST_F(Backgrounds, AppearCentredTiledAndStretchedOneAfterTheOther) {
     put(1, sound);
     run([] {
-        set(0, BACKGROUND_CENTERED, 1), set(1, BACKGROUND_TILED, 1), set(2, BACKGROUND_STRETCHED, 1);
+        set(0, BACKGROUND_CENTERED, 1);
+        set(1, BACKGROUND_TILED, 1);
+        set(2, BACKGROUND_STRETCHED, 1);
         wait_until_shown();
         EXPECT_EQ(difference(board::output_picture(0), SCREEN, Colour::ORANGE), "") << "while it is read";
         EXPECT_GT(root(0).progress(), 0);
@@ -84,8 +86,8 @@ TEST_F(Backgrounds, AppearCentredTiledAndStretchedOneAfterTheOther) {
 TEST_F(Backgrounds, FromDamagedFilesLeaveTheColour) {
     const auto sized = [&](u32 width, u32 height) {
         std::string file = sound;
-        store_le32(reinterpret_cast<u8*>(&file[18]), width),
-            store_le32(reinterpret_cast<u8*>(&file[22]), height);
+        store_le32(reinterpret_cast<u8*>(&file[18]), width);
+        store_le32(reinterpret_cast<u8*>(&file[22]), height);
         return file;
     };
     const std::pair<std::string, const char*> cases[] = {
@@ -148,7 +150,8 @@ TEST_F(Backgrounds, FollowTheThemeWhereTheLayoutGivesNothing) {
         DisplayGuard(1).root->setColourOverride(true, Colour(0xAB, 0, 0, 40));
         LayoutTheme theme = *getLayoutTheme(0);
         theme.background.colour = Colour::HALF_GREEN;
-        LayoutTheme::set(0, theme), LayoutTheme::set(1, theme);
+        LayoutTheme::set(0, theme);
+        LayoutTheme::set(1, theme);
         EXPECT_EQ(when_loaded(0).at(5, 5), rgb(Colour::GREEN)) << "and nothing of the blue before";
         EXPECT_EQ(when_loaded(1).at(5, 5), (board::Rgb{0xAB, 0, 0}));
         EXPECT_EQ(json(1), R"("background":{"bg_colour":"ab000080"})");

@@ -115,7 +115,8 @@ TEST_F(Nodes, AreFoundByPlaceTypeAndName) {
     EXPECT_EQ(f.root.pickChildAt({150, 100}), &f.a);
     EXPECT_EQ(f.root.deepestAt({110, 60}), &f.b);
 
-    f.a.type = 1, f.a.setId(5);
+    f.a.type = 1;
+    f.a.setId(5);
     EXPECT_EQ(f.b.findAncestorOfType(1), &f.a);
     EXPECT_EQ(f.b.findAncestorOfType(2), &f.b);
     EXPECT_EQ(f.c.findAncestorOfType(1), nullptr);

@@ -20,7 +20,10 @@ class LoggedNode : public TestBox {
     u32 getTypeId() const override { return type; }
     bool isPickable() const override { return pickable; }
     void onEvent(const LayoutEvent&) override { note(":event"); }
-    void draw(const Rect& clip) override { note(""), TestBox::draw(clip); }
+    void draw(const Rect& clip) override {
+        note("");
+        TestBox::draw(clip);
+    }
     void update(u32, float) override { ++updates; }
     void onVisibilityChanged(bool shown) override { note(shown ? ":shown" : ":hidden"); }
     void onMoved() override { note(":moved"); }

@@ -28,7 +28,10 @@ TEST_F(Passes, DrawEachAreaFromTheLowestNodeThatShowsThere) {
         {[](auto& s) { s.child.invalidate(); }, "child glass ", {{20, 20, 20, 20}}},
         {[](auto& s) { s.glass.invalidate(); }, "panel child glass box ", {{30, 30, 40, 40}}},
         {[](auto& s) { s.box.setColour(Colour::HALF_RED); }, "root panel glass box ", {{60, 60, 80, 20}}},
-        {[](auto& s) { s.child.invalidate(), s.panel.invalidate(); },
+        {[](auto& s) {
+             s.child.invalidate();
+             s.panel.invalidate();
+         },
          "panel child glass box ",
          {{10, 10, 100, 80}}},
         {[](auto& s) { s.outside.invalidate(); }, "", {}},

@@ -298,7 +298,9 @@ TEST_F(ControlledCard, TakesTheTimeAndTheAddresses) {
 TEST_F(ControlledCard, TakesNoTimeFromAClockThatStandsStill) {
     start([] {
         tm february_31 = {};  // stops the chip
-        february_31.tm_year = 124, february_31.tm_mon = 1, february_31.tm_mday = 31;
+        february_31.tm_year = 124;
+        february_31.tm_mon = 1;
+        february_31.tm_mday = 31;
         rtc_set_time(board_clock, &february_31);
         s64 before, after;
         sntp_get_time(&before);

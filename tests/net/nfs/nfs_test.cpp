@@ -99,7 +99,10 @@ TEST_F(NfsTest, ListsInBatchesAndTellsAFailureFromTheEnd) {
         }
         ASSERT_EQ(nfs_dirread(&client, &file, 7, &entry), 1);
         EXPECT_EQ(entry.name, "7" + Bytes(254, 'x'));
-        on_the_way = [](UdpPacket reply) { return reply.data.resize(60), reply.ip().frames(); };
+        on_the_way = [](UdpPacket reply) {
+            reply.data.resize(60);
+            return reply.ip().frames();
+        };
         EXPECT_EQ(nfs_dirread(&client, &file, 9, &entry), -1);
     });
 }
@@ -119,7 +122,8 @@ TEST_F(NfsTest, TakesOnlyItsServersAnswerAndGivesUpAfterTenAttempts) {
         EXPECT_STREQ(client.rpc.error, "timed out");
 
         on_the_way = [](UdpPacket reply) {
-            return reply.data.replace(8, 8, be32(1) + be32(1)), reply.ip().frames();
+            reply.data.replace(8, 8, be32(1) + be32(1));
+            return reply.ip().frames();
         };
         EXPECT_EQ(nfs_stat(&client, "a", &attributes), NET_CONNECTION_REFUSED);
         EXPECT_STREQ(client.rpc.error, "denied, authentication error");

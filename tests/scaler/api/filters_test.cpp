@@ -99,10 +99,15 @@ class ScalerFilters : public ScalerTest {
 
     // Programs pipeline p and keeps what the coefficient memory then holds.
     void program(u32 p, ScalerSettings counts, bool blur = false) {
-        --counts.InHLength, --counts.OutHLength, --counts.InVLines, --counts.OutVLines;
-        scaler.setCoefIntf(&filters), scaler.setLnIntf(&logarithms);
+        --counts.InHLength;
+        --counts.OutHLength;
+        --counts.InVLines;
+        --counts.OutVLines;
+        scaler.setCoefIntf(&filters);
+        scaler.setLnIntf(&logarithms);
         scaler.setScalerSettings(p, &counts);
-        scaler.written.clear(), memory.clear();
+        scaler.written.clear();
+        memory.clear();
         scaler.setScalerCoefficients(p, blur);
         for (auto [reg, word] : scaler.written) memory[word >> 32] = u32(word);
     }
@@ -133,7 +138,8 @@ class ScalerFilters : public ScalerTest {
             const int integer = (take(4) ^ 8) - 8;
             values.push_back(integer * F + take(16));
         }
-        values.push_back(take(2)), values.push_back(take(2));
+        values.push_back(take(2));
+        values.push_back(take(2));
         return values;
     }
 
@@ -187,8 +193,11 @@ TEST_F(ScalerFilters, TheMemoryIsLaidOutByTheBuild) {
 
         // Four taps, filters in linear steps, and a record of 103 bits.
         scaler.start([](Config& c) {
-            c.HFiltDepth = c.VFiltDepth = 4, c.FiltPhasesBits = 3, c.FiltGainBits = 10;
-            c.StepFracBits = 10, c.IncPrescaler = false;
+            c.HFiltDepth = c.VFiltDepth = 4;
+            c.FiltPhasesBits = 3;
+            c.FiltGainBits = 10;
+            c.StepFracBits = 10;
+            c.IncPrescaler = false;
         });
         program(1, {1920, 960, 1080, 2000});
         EXPECT_EQ(filter_at(32, {4, 8, SHARP}), 16);

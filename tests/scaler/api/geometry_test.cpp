@@ -45,14 +45,19 @@ class ScalerGeometry : public ScalerTest {
         if (form == SPLIT_READ) scaler.calcSplitReadScaleSettings(&r, 1, 2, &other, true);
         if (form == SPLIT_WRITE) scaler.calcSplitWriteScaleSettings(&r, 1, 2, &other, true);
     }
-    void start_both(void (*change)(Config&)) { scaler.start(change), other.start(change); }
+    void start_both(void (*change)(Config&)) {
+        scaler.start(change);
+        other.start(change);
+    }
 
     // A build that has all that pairs need.
     static void complete(Config& c) {
-        c.HFiltDepth = 4, c.SampleWidth = 8;
+        c.HFiltDepth = 4;
+        c.SampleWidth = 8;
         c.SDRAMRportPixelsPerBurst = c.SDRAMWportPixelsPerBurst = 128;
         c.SDRAMWportHFlipSupported = c.SDRAMWportHCropSupported = c.SDRAMRportTransformSupported = true;
-        c.RotateBurstCount = 1, c.RotateBRAMWidth = 4;
+        c.RotateBurstCount = 1;
+        c.RotateBRAMWidth = 4;
     }
 
     static inline const std::string BAD_SIZE = "ERROR Invalid input or window size! Exiting!\n";
@@ -91,7 +96,10 @@ TEST_F(ScalerGeometry, CropsAreBroughtWithinThePicture) {
 
 TEST_F(ScalerGeometry, PrecropsAndAddresses) {
     run_started([&] {
-        scaler.start([](Config& c) { c.IncPrecrop = true, c.InPixelsPerClock = 4; });
+        scaler.start([](Config& c) {
+            c.IncPrecrop = true;
+            c.InPixelsPerClock = 4;
+        });
         const struct {
             SimpleInputSettings input;
             InputSettings result;
@@ -213,9 +221,12 @@ TEST_F(ScalerGeometry, AnInputScalerCropsTheLineAsItArrives) {
 
 TEST_F(ScalerGeometry, LeavesTheOtherSettingsAlone) {
     run_started([&] {
-        scaler.calcFieldIn(1, true), scaler.calcBorderColour(1, 64, 512, 513);
-        scaler.calcWportAddr(1, 160), scaler.calcRportAddr(1, 13);
-        scaler.setTransform(1, true, true, true), scaler.setHFlipIn(1, true);
+        scaler.calcFieldIn(1, true);
+        scaler.calcBorderColour(1, 64, 512, 513);
+        scaler.calcWportAddr(1, 160);
+        scaler.calcRportAddr(1, 13);
+        scaler.setTransform(1, true, true, true);
+        scaler.setHFlipIn(1, true);
         calculate(SINGLE, {.Flag4 = true});
         const Shadow s = scaler.shadow(1);
         EXPECT_EQ((Numbers{s.FieldIn, s.Flag4, s.BorderCRR, s.SDRAMWportAddr, s.SDRAMRportAddr}),
@@ -332,8 +343,10 @@ TEST_F(ScalerGeometry, DownAndUpTurnThePicture) {
 
 TEST_F(ScalerGeometry, HalvesMeetAtTheSeam) {
     run_started([&] {
-        start_both(
-            [](Config& c) { complete(c), c.SDRAMRportPixelsPerBurst = c.SDRAMWportPixelsPerBurst = 8; });
+        start_both([](Config& c) {
+            complete(c);
+            c.SDRAMRportPixelsPerBurst = c.SDRAMWportPixelsPerBurst = 8;
+        });
         auto read = [](const Shadow& s) { return reading(s) + " " + shaping(s) + " " + framing(s); };
         calculate(SPLIT_READ, {});
         EXPECT_EQ(read(scaler.shadow(1)),
@@ -387,9 +400,9 @@ struct Dice {
                   .AspectMode = below(9),
                   .AspectNum = 1 + below(20),
                   .AspectDen = 1 + below(20)};
-        r.CropLeft = below(2) * below(1000) / 10.0,
+        r.CropLeft = below(2) * below(1000) / 10.0;
         r.CropWidth = (100 - r.CropLeft) / (1.01 + below(2) * below(200));
-        r.CropTop = below(2) * below(1000) / 10.0,
+        r.CropTop = below(2) * below(1000) / 10.0;
         r.CropHeight = (100 - r.CropTop) / (1.01 + below(2) * below(200));
         return r;
     }
@@ -397,7 +410,10 @@ struct Dice {
         const u32 numbers[] = {0, 1, 2, 3, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFE, 0xFFFFFFFF};
         const double percents[] = {0, 100, -1, 1e-300, -1e300, 1e300, NAN, -INFINITY};
         Request r = plausible();
-        if (below(2)) r.CropLeft = r.CropTop = 0, r.CropWidth = r.CropHeight = 100;
+        if (below(2)) {
+            r.CropLeft = r.CropTop = 0;
+            r.CropWidth = r.CropHeight = 100;
+        }
         if (below(2)) r.Angle = below(6);
         r.MaxOverlap = below(200);
         for (u32* v : {&r.InWidth, &r.InHeight, &r.OutWidth, &r.OutHeight, &r.AspectNum, &r.AspectDen,

@@ -18,9 +18,15 @@ static std::string values(const std::string& dump) {
 TEST_F(ScalerRegisters, ConfigurationIsDecodedAndDumped) {
     run([&] {
         scaler.readable[0] = 0xFFFFFFFF00000007;
-        scaler.readable[4] = 0x000C000D, scaler.readable[5] = 0x1234520, scaler.readable[3] = 0x00800100;
-        scaler.readable[6] = 0x4003500, scaler.readable[7] = 0xBE028F3E, scaler.readable[8] = 0x19402018;
-        scaler.readable[11] = 0x280, scaler.readable[15] = 0xFC050408, scaler.readable[16] = 1;
+        scaler.readable[4] = 0x000C000D;
+        scaler.readable[5] = 0x1234520;
+        scaler.readable[3] = 0x00800100;
+        scaler.readable[6] = 0x4003500;
+        scaler.readable[7] = 0xBE028F3E;
+        scaler.readable[8] = 0x19402018;
+        scaler.readable[11] = 0x280;
+        scaler.readable[15] = 0xFC050408;
+        scaler.readable[16] = 1;
         clear_console();
         scaler.init();
         EXPECT_EQ(scaler.reads.size(), 55u);
@@ -105,7 +111,11 @@ static Shadow numbered_settings() {
 
 TEST_F(ScalerRegisters, StagesAreWrittenInOrderAndDumped) {
     run_started([&] {
-        scaler.start([](Config& c) { c.HLengthBits = 12, c.VLengthBits = 16, c.VidInHLengthBits = 20; });
+        scaler.start([](Config& c) {
+            c.HLengthBits = 12;
+            c.VLengthBits = 16;
+            c.VidInHLengthBits = 20;
+        });
         Shadow s = numbered_settings();
         FullScaleSettings stages = s.stages();
         scaler.setFullScaleSettings(0, &stages);
@@ -120,9 +130,14 @@ TEST_F(ScalerRegisters, StagesAreWrittenInOrderAndDumped) {
                   "41=1d 45=32031 46=533 47=2d5 48=17 62=11 "
                   "49=13 57=4200041 58=4400043");
 
-        scaler.dumpCropSettings(0), scaler.dumpScalerSettings(0), scaler.dumpBorderSettings(0);
-        scaler.dumpWritePortSettings(0), scaler.dumpReadPortSettings(0), scaler.dumpOSDSettings(0);
-        scaler.dumpPipelineSettings(0), scaler.dumpInputSettings(0);
+        scaler.dumpCropSettings(0);
+        scaler.dumpScalerSettings(0);
+        scaler.dumpBorderSettings(0);
+        scaler.dumpWritePortSettings(0);
+        scaler.dumpReadPortSettings(0);
+        scaler.dumpOSDSettings(0);
+        scaler.dumpPipelineSettings(0);
+        scaler.dumpInputSettings(0);
         EXPECT_TRUE(printed("Read Port Settings:\r"));
         EXPECT_EQ(
             values(said()),
@@ -142,7 +157,8 @@ TEST_F(ScalerRegisters, StagesAreWrittenInOrderAndDumped) {
             "InputSettings: PrecropHTotal=65 PrecropEOL=66 PrecropLeft=67 PrecropRight=68 ");
 
         EXPECT_FALSE(scaler.getSameFullScaleSettings(0, &stages)) << "AddressOffsetBursts is compared";
-        s.AddressOffsetBursts = 0, s.Flag4 = false;
+        s.AddressOffsetBursts = 0;
+        s.Flag4 = false;
         EXPECT_TRUE(scaler.getSameFullScaleSettings(0, &stages)) << "Flag4 is not";
         s.FontVScale = 3;
         EXPECT_FALSE(scaler.getSameFullScaleSettings(0, &stages));
@@ -169,11 +185,27 @@ TEST_F(ScalerRegisters, SettersWriteAtOnceAndCheckTheirPipeline) {
                  EXPECT_EQ(s.getInHLength(1), 0x3FFFu);
              },
              "64=3fff"},
-            {[&] { s.setRportScIndex(5, 0xFF), s.setFontScale(5, 9, 10); }, "209=1f 222=11"},
-            {[&] { s.setHFlipOut(0, true), s.setRotate(0, true), s.setInterlacedIn(0, true); },
+            {[&] {
+                 s.setRportScIndex(5, 0xFF);
+                 s.setFontScale(5, 9, 10);
+             },
+             "209=1f 222=11"},
+            {[&] {
+                 s.setHFlipOut(0, true);
+                 s.setRotate(0, true);
+                 s.setInterlacedIn(0, true);
+             },
              "51=2 51=a 41=2"},
-            {[&] { s.calcWportAddr(2, 3), s.calcRportAddr(2, 5); }, ""},
-            {[&] { s.setSDRAMWportAddr(2), s.setSDRAMRportAddr(2), s.setInStarts(2); },
+            {[&] {
+                 s.calcWportAddr(2, 3);
+                 s.calcRportAddr(2, 5);
+             },
+             ""},
+            {[&] {
+                 s.setSDRAMWportAddr(2);
+                 s.setSDRAMRportAddr(2);
+                 s.setInStarts(2);
+             },
              "107=c0000 106=a0000 104=0 118=0"},
             {[&] { s.setOutHLength(9, 1); }, "320=2000", UNSUPPORTED},
             {[&] { s.setCropSettings(6); }, "230=0 231=0 248=0",
@@ -190,11 +222,32 @@ TEST_F(ScalerRegisters, SettersWriteAtOnceAndCheckTheirPipeline) {
             {[&] { EXPECT_EQ(s.getCropHLeft(12), 0u); }, "", OUT_OF_BOUNDS},
             {[&] { EXPECT_EQ(s.getSDRAMRportLengthPixels(10), 0u); }, "", OUT_OF_BOUNDS},
             {[&] { EXPECT_FALSE(s.getSameCropSettings(10, nullptr)); }, "", OUT_OF_BOUNDS},
-            {[&] { s.setPipelineDepth(0x12345), s.setVrst(), s.setVrst(); }, "4=2345 5=0 5=0"},
-            {[&] { s.setWportEnableIfUnmasked(true), s.setRportEnableIfUnmasked(true); }, "6=2 6=3"},
-            {[&] { s.setRportMask(true), s.setRportEnableIfUnmasked(true); }, "6=2"},
-            {[&] { s.setRportEnable(true), s.setRportMask(false); }, "6=3"},
-            {[&] { s.setWportMask(true), s.setWportEnableIfUnmasked(true); }, "6=1"},
+            {[&] {
+                 s.setPipelineDepth(0x12345);
+                 s.setVrst();
+                 s.setVrst();
+             },
+             "4=2345 5=0 5=0"},
+            {[&] {
+                 s.setWportEnableIfUnmasked(true);
+                 s.setRportEnableIfUnmasked(true);
+             },
+             "6=2 6=3"},
+            {[&] {
+                 s.setRportMask(true);
+                 s.setRportEnableIfUnmasked(true);
+             },
+             "6=2"},
+            {[&] {
+                 s.setRportEnable(true);
+                 s.setRportMask(false);
+             },
+             "6=3"},
+            {[&] {
+                 s.setWportMask(true);
+                 s.setWportEnableIfUnmasked(true);
+             },
+             "6=1"},
         };
         for (const auto& c : cases) {
             SCOPED_TRACE(&c - cases);
@@ -213,7 +266,8 @@ TEST_F(ScalerRegisters, SettersWriteAtOnceAndCheckTheirPipeline) {
 TEST_F(ScalerRegisters, DebugRegistersAreReadLive) {
     run_started([&] {
         for (u32 k = 0; k < 6; ++k) scaler.readable[56 + k] = 0x10000001A + k;
-        scaler.readable[17] = 9, scaler.readable[18] = 0b0101;
+        scaler.readable[17] = 9;
+        scaler.readable[18] = 0b0101;
         scaler.dumpPipelineDebugRegisters(3, false);
         scaler.dumpSharedDebugRegisters(false);
         EXPECT_EQ(scaler.reads, (std::vector<u32>{58, 59, 60, 61, 57, 56, 17, 18, 18, 18, 18}));
@@ -244,8 +298,11 @@ TEST_F(ScalerRegisters, CellsAndFontsGoUpOnEitherBusAndEitherWay) {
              "489=1000000000005 489=1000100000006 489=1002000000007 489=10021ffffffff"},
             {[](Config& c) { c.WideCPUBus = false; }, "block block ", "0=20000 1=2c1 0=20001 1=3c2",
              "2=10000 3=5 2=10001 3=6 2=10020 3=7 2=10021 3=ffffffff"},
-            {[](Config& c) { c.WideCPUBus = false, c.OSDUploadDma = true; }, "dma128 dma128 ",
-             "360=20000 360=2c1 360=20001 360=3c2",
+            {[](Config& c) {
+                 c.WideCPUBus = false;
+                 c.OSDUploadDma = true;
+             },
+             "dma128 dma128 ", "360=20000 360=2c1 360=20001 360=3c2",
              "489=10000 489=5 489=10001 489=6 489=10020 489=7 489=10021 489=ffffffff"},
         };
         const u32 glyphs[] = {5, 6, 7, 0xFFFFFFFF};
@@ -260,11 +317,14 @@ TEST_F(ScalerRegisters, CellsAndFontsGoUpOnEitherBusAndEitherWay) {
             const std::vector<u32> largest(128 * 32);
             scaler.writeOSDFontBlock(0, 32, 128, largest.data());
             EXPECT_EQ(scaler.written.size(), scaler.getWideCPUBus() ? 4096u : 8192u);
-            scaler.written.clear(), scaler.calls.clear();
+            scaler.written.clear();
+            scaler.calls.clear();
         }
-        scaler.writeOSDCharData(0x10002, 0x10045, 0xFFFF), scaler.writeOSDFontData(1, 69, 8);
+        scaler.writeOSDCharData(0x10002, 0x10045, 0xFFFF);
+        scaler.writeOSDFontData(1, 69, 8);
         scaler.start();
-        scaler.writeOSDCharData(2, 0x45, 0xFFFF), scaler.writeOSDFontData(1, 69, 8);
+        scaler.writeOSDCharData(2, 0x45, 0xFFFF);
+        scaler.writeOSDFontData(1, 69, 8);
         EXPECT_EQ(scaler.writes(), "0=20045 1=ffff 2=10045 3=8 1=200450000ffff 3=1004500000008");
     });
 }

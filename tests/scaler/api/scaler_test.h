@@ -64,7 +64,10 @@ class RecordingScaler : public MVScalerTop {
         calls += "dma" + std::to_string(chunk) + " ";
         for (u32 i = 0; i < count; ++i) writeReg(reg, static_cast<u64*>(words)[i]);
     }
-    u64 readReg(u32 reg) override { return reads.push_back(reg), readable[reg]; }
+    u64 readReg(u32 reg) override {
+        reads.push_back(reg);
+        return readable[reg];
+    }
     bool capabilityFlag() override { return true; }
 };
 

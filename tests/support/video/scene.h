@@ -21,7 +21,10 @@ namespace mv {
 class TestBox : public ContainerNode<16> {
   public:
     explicit TestBox(const Rect& place = {}, Colour fill = Colour::WHITE) : colour(fill) { rect = place; }
-    void setColour(Colour fill) { colour = fill, invalidate(); }
+    void setColour(Colour fill) {
+        colour = fill;
+        invalidate();
+    }
 
     void reset() override {}
     const char* getTypeName() const override { return "Box"; }

@@ -32,7 +32,8 @@ bool is_among(Rgb pixel, const Picture& card, int left, int top) {
         int low = 255, high = 0;
         for (int n = 0; n < AROUND * AROUND; ++n) {
             const int level = card.at(left + n % AROUND, top + n / AROUND).*channel;
-            low = std::min(low, level), high = std::max(high, level);
+            low = std::min(low, level);
+            high = std::max(high, level);
         }
         if (pixel.*channel < low - TOLERANCE || pixel.*channel > high + TOLERANCE) return false;
     }

@@ -105,7 +105,8 @@ TEST_F(HardwareMenu, ReachesTheRetimerChannelOfEachSide) {
 TEST_F(HardwareMenu, ShowsItsPages) {
     run_menu([] {
         auto& receivers = static_cast<board::RegisterFile*>(board::i2c_slave(2, 0x30))->bytes;
-        receivers[1] = 0x10, receivers[2] = 0x81;
+        receivers[1] = 0x10;
+        receivers[2] = 0x81;
         expect_pages({
             {2, "", "Running XGE test.....\nNo XGE ports detected"},
             {5, "3/", "2 = 3G) > 3\nInvalid entry\n"},

@@ -142,7 +142,10 @@ TEST_F(MenuTest, AskForArguments) {
             start_thread("asks", 31, [&] { result = p.ask(); });
             clear_console();
             sleep_ms(10);
-            for (const char* key = p.keys; *key; ++key) type({*key}), sleep_ms(20);
+            for (const char* key = p.keys; *key; ++key) {
+                type({*key});
+                sleep_ms(20);
+            }
             EXPECT_EQ(result, p.result) << p.text;
             EXPECT_EQ(lines(), p.text);
         }

@@ -19,7 +19,10 @@ TEST_F(AudioRoutes, CrossTheBanks) {
             {[] { hw_set_emb_aud_route(3, 0); }, "0:100=0xf 1:100=0x46"},
             {[] { hw_set_emb_aud_route(0, 3); }, "1:101=0 0:101=0x80"},
             {[] { hw_set_emb_aud_route(36, 3); }, ""},
-            {[] { hw_set_audout_fifo_delay(3, 25), hw_set_audout_fifo_delay(2, 50); },
+            {[] {
+                 hw_set_audout_fifo_delay(3, 25);
+                 hw_set_audout_fifo_delay(2, 50);
+             },
              "1:119=0xf00 0:119=0x780"},
             {[] { hw_set_audout_fifo_delay(3, 0); }, ""},
         });
@@ -42,7 +45,11 @@ TEST_F(AudioMonitor, IsSetUpByChannelOrPair) {
             {[] { hw_set_audmon_samephase_duration(0, 0, 0x3FF); }, "0:109=0x5fe00"},
             {[] { hw_set_audmon_invertedphase_threshold(19, 0, 426); }, "1:110=0x35408"},
             {[] { hw_set_audmon_invertedphase_duration(19, 0, 10); }, "1:111=0x1408"},
-            {[] { hw_set_audmon_src_addr(35), hw_set_amon_read_src(35); }, "1:113=0x11 1:117=0x11"},
+            {[] {
+                 hw_set_audmon_src_addr(35);
+                 hw_set_amon_read_src(35);
+             },
+             "1:113=0x11 1:117=0x11"},
             {[] { hw_set_amon_silence_over(19, 2, 0xFFFFFFFF, 0x101, 0x102, 0x10003); },
              "1:115=0xfffffe020000000 1:116=0x20003 1:114=0x122 1:114=0x120"},
             {[] { hw_set_amon_loudness(19, 2, 3, 0x1000002, 0x13); },

@@ -55,8 +55,9 @@ TEST_F(DataPorts, OfACardWithoutThemAreDown) {
         EXPECT_EQ(hw_get_rx_link_errors(0) + hw_get_rtp_error_cnt(0, 0), 0u);
         EXPECT_EQ(hw_get_xge_total_tx_rate(0) + hw_get_xge_strm_rx_rate(0, 0, 0), 0);
         EXPECT_EQ(writes([] {
-                      hw_xge_mgt_rxreset(0), hw_set_xge_vid_strm_src(0, 0, 1, 1),
-                          hw_clear_rtp_error_cnt(0, 0);
+                      hw_xge_mgt_rxreset(0);
+                      hw_set_xge_vid_strm_src(0, 0, 1, 1);
+                      hw_clear_rtp_error_cnt(0, 0);
                   }),
                   "");
     });

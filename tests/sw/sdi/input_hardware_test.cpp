@@ -27,20 +27,36 @@ TEST_F(InputHardware, WritesItsRegisters) {
     run_ready([] {
         expect_writes({
             {[] { hw_enable_input_interrupt(3); }, "0:3=0x800000000"},
-            {[] { hw_enable_input_interrupt(35), hw_enable_input_interrupt(18); },
+            {[] {
+                 hw_enable_input_interrupt(35);
+                 hw_enable_input_interrupt(18);
+             },
              "1:3=0x2000000000000 1:3=0x2000100000000"},
             {[] { hw_ack_input_interrupt(35); }, "1:3=0x2000100020000 1:3=0x2000100000000"},
             {[] { hw_ack_input_interrupt(4); }, "0:3=0x800000010 0:3=0x800000000"},
             {[] { hw_set_input_irq_timeout(20, 40'000, 20'000); }, "1:0x10803=0x4c4b40 1:0x10806=0x2625a0"},
             {[] { hw_set_input_irq_timeout(0, 8, 0); }, "0:0x10003=0x3e8 0:0x10006=0"},
-            {[] { hw_set_input_anc_timing(20, 1), hw_set_input_anc_timing(20, 6); },
+            {[] {
+                 hw_set_input_anc_timing(20, 1);
+                 hw_set_input_anc_timing(20, 6);
+             },
              "1:0x10821=0x201 1:0x10821=0x201"},
-            {[] { hw_set_input_anc_timing(0, 2), hw_set_input_anc_timing(0, 3); },
+            {[] {
+                 hw_set_input_anc_timing(0, 2);
+                 hw_set_input_anc_timing(0, 3);
+             },
              "0:0x10021=0x1f45b 0:0x10021=0x1604"},
-            {[] { hw_set_input_anc_timing(0, 4), hw_set_input_anc_timing(0, 5); },
+            {[] {
+                 hw_set_input_anc_timing(0, 4);
+                 hw_set_input_anc_timing(0, 5);
+             },
              "0:0x10021=0x3e85b 0:0x10021=0x1602"},
             {[] { hw_calc_vid_in_page(20, 5); }, "1:0x3880b=0x11000000"},
-            {[] { hw_set_input_field5(19, 21), hw_set_input_field5(18, 1); }, "1:0=0x60 1:0=0x61"},
+            {[] {
+                 hw_set_input_field5(19, 21);
+                 hw_set_input_field5(18, 1);
+             },
+             "1:0=0x60 1:0=0x61"},
         });
         EXPECT_EQ(lines(), " cpu 125000000\n") << "the clock is read once";
     });
@@ -52,7 +68,11 @@ TEST_F(InputHardware, ServesABankOf32) {
         expect_writes({
             {[] { hw_enable_input_interrupt(31); }, "0:3=0x8000000000000000"},
             {[] { hw_ack_input_interrupt(31); }, "0:3=0x8000000080000000 0:3=0x8000000000000000"},
-            {[] { hw_set_input_field5(31, 31), hw_set_input_field5(24, 2), hw_set_input_field5(30, 1); },
+            {[] {
+                 hw_set_input_field5(31, 31);
+                 hw_set_input_field5(24, 2);
+                 hw_set_input_field5(30, 1);
+             },
              "0:0=0x3e0 0:0=2 0:0=0x3e1"},
         });
     });

@@ -16,17 +16,37 @@ TEST_F(SpartanWords, AreWrittenAsTheCardExpects) {
             {[] { hw_set_cardedge_led(33, true); }, "S:49=2"},
             {[] { hw_set_cardedge_led(0, true); }, "S:48=0x80000001"},
             {[] { hw_set_cardedge_led(31, false); }, "S:48=1"},
-            {[] { hw_set_genlock_ref_select(true), hw_set_genlock_ref_select(false); }, "S:16=2 S:16=3"},
+            {[] {
+                 hw_set_genlock_ref_select(true);
+                 hw_set_genlock_ref_select(false);
+             },
+             "S:16=2 S:16=3"},
             {[] { hw_set_genlock_word(0x1234); }, "S:57=0x1234"},
-            {[] { hw_set_spartan_word96(1), hw_set_spartan_word97(1); }, "S:96=1 S:97=2"},
-            {[] { hw_set_spartan_word98(1, 1), hw_set_spartan_word98(1, 0); }, "S:98=0 S:98=2"},
+            {[] {
+                 hw_set_spartan_word96(1);
+                 hw_set_spartan_word97(1);
+             },
+             "S:96=1 S:97=2"},
+            {[] {
+                 hw_set_spartan_word98(1, 1);
+                 hw_set_spartan_word98(1, 0);
+             },
+             "S:98=0 S:98=2"},
             {[] { hw_set_dp_lane_sel(7); }, "S:20=3"},
             {[] { hw_set_dp_ctrl_bit6(1); }, "S:20=0x43"},
             {hw_dp_reset_all, "S:20=0x40 S:20=0x7c"},
             {hw_dp_reset_all, "S:20=0x40 S:20=0x7c"},
             {[] { hw_dp_reset_one(1); }, "S:20=0x74 S:20=0x7c"},
-            {[] { hw_set_spartan_tp(3), hw_clr_spartan_tp(3); }, "S:6=1 S:6=0"},
-            {[] { qb204_toggle_spartan_tp(2), qb204_toggle_spartan_tp(2); }, "S:5=1 S:5=0"},
+            {[] {
+                 hw_set_spartan_tp(3);
+                 hw_clr_spartan_tp(3);
+             },
+             "S:6=1 S:6=0"},
+            {[] {
+                 qb204_toggle_spartan_tp(2);
+                 qb204_toggle_spartan_tp(2);
+             },
+             "S:5=1 S:5=0"},
             {[] { qb204_tp_send_byte(0, 0x41); },
              "S:4=0 S:3=1 S:3=0 S:4=1 S:3=1 S:3=0 S:4=0 S:3=1 S:3=0 S:4=0 S:3=1 S:3=0 "
              "S:4=0 S:3=1 S:3=0 S:4=0 S:3=1 S:3=0 S:4=0 S:3=1 S:3=0 S:4=1 S:3=1 S:3=0"},

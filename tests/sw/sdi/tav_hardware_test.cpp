@@ -25,14 +25,27 @@ TEST_F(OutputRegisters, OfTwoBanks) {
              "1:0x801d=0x1a02ea 0:0xc01b=0x4c000000 0:0xc01c=0x500 0:0xc01d=0x1a02ea 1:0xc01b=0x4c000000 "
              "1:0xc01c=0x500 1:0xc01d=0x1a02ea"},
             {[] { hw_set_output_raster(3); }, "1:0xc01c=0x4f 1:0xc01d=0x1a02ea"},
-            {[] { hw_set_output_reg1a(1, true), hw_set_output_reg1a(1, false); }, "1:0x801a=1 1:0x801a=0"},
-            {[] { hw_set_output_genlock(2, true), hw_set_output_genlock(1, false); },
+            {[] {
+                 hw_set_output_reg1a(1, true);
+                 hw_set_output_reg1a(1, false);
+             },
+             "1:0x801a=1 1:0x801a=0"},
+            {[] {
+                 hw_set_output_genlock(2, true);
+                 hw_set_output_genlock(1, false);
+             },
              "0:0xc012=3 1:0xc012=3 0:0x8012=1 1:0x8012=1"},
             {[] { hw_set_output_timing_words(1, 0, 0x123, 1, 2, 3, 4, 5, 6, 7, 8); },
              "1:0x800b=0x10002 1:0x800c=0x30004 1:0x800d=0x50006 1:0x800e=0x70008 1:0=0x23"},
-            {[] { hw_enable_output_interrupt(1), hw_enable_output_interrupt(3); },
+            {[] {
+                 hw_enable_output_interrupt(1);
+                 hw_enable_output_interrupt(3);
+             },
              "1:1=0x100000000 1:1=0x300000000"},
-            {[] { hw_ack_output_interrupt(3), hw_ack_bank_output_interrupts(1); },
+            {[] {
+                 hw_ack_output_interrupt(3);
+                 hw_ack_bank_output_interrupts(1);
+             },
              "1:1=0x300000002 1:1=0x300000000 1:1=0x300000003 1:1=0x300000000"},
             {[] { hw_disable_output_interrupt(1); }, "1:1=0x200000000"},
             {[] { hw_ack_bank_output_interrupts(0); }, "0:1=3 0:1=0"},

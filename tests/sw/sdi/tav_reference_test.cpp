@@ -81,13 +81,26 @@ TEST_F(TavReferenceTest, StartsAnewWhenItsInputChanges) {
     run_ready([] {
         tav_reference_init();
         TavReference& r = tav_reference();
-        EXPECT_EQ(calls_of([&] { r.setRefPid(0, 0x1FFF), r.setRefPid(0, 0x1FFF); }), "pid 8191 restart ");
+        EXPECT_EQ(calls_of([&] {
+                      r.setRefPid(0, 0x1FFF);
+                      r.setRefPid(0, 0x1FFF);
+                  }),
+                  "pid 8191 restart ");
         EXPECT_EQ(r.controlOffset(), 0);
         EXPECT_EQ(calls_of([&] { r.setRefByte(0, 255); }), "byte 255 ");
-        EXPECT_EQ(calls_of([&] { r.setRefPid(1, 5), r.setRefByte(1, 6), r.setRefAddress(1, 7); }), "");
+        EXPECT_EQ(calls_of([&] {
+                      r.setRefPid(1, 5);
+                      r.setRefByte(1, 6);
+                      r.setRefAddress(1, 7);
+                  }),
+                  "");
         EXPECT_EQ(calls_of([&] { r.setRefUdpPort(1, 0xFFFF); }), "restart ");
         EXPECT_EQ(calls_of([&] { r.setRefAddress(0, "239.1.2.3"); }), "restart ");
-        EXPECT_EQ(calls_of([&] { r.selectRef(1), r.selectRef(1); }), "pid 5 byte 6 ");
+        EXPECT_EQ(calls_of([&] {
+                      r.selectRef(1);
+                      r.selectRef(1);
+                  }),
+                  "pid 5 byte 6 ");
         r.printRefAddress(0);
         EXPECT_EQ(lines(), "239.1.2.3");
     });
@@ -102,8 +115,10 @@ TEST_F(TavReferenceTest, RefusesWhatIsOutOfRange) {
                       EXPECT_EQ(r.setRefPid(2, 1), -1);
                       EXPECT_EQ(r.setRefUdpPort(0, 0x10000), -1);
                       EXPECT_EQ(r.setRefUdpPort(2, 1), -1);
-                      r.setRefByte(0, 256), r.setRefByte(2, 1);
-                      r.setRefAddress(2, 1), r.setRefAddress(0, "1.2.3");
+                      r.setRefByte(0, 256);
+                      r.setRefByte(2, 1);
+                      r.setRefAddress(2, 1);
+                      r.setRefAddress(0, "1.2.3");
                       r.selectRef(2);
                   }),
                   "");

@@ -16,11 +16,21 @@ using InputScalers = HardwareTest;
 TEST_F(InputRegisters, AreWritten) {
     run_ready([] {
         expect_writes({
-            {[] { hw_set_input_reg22(20, 0x4FF), hw_set_input_reg22(36, 1); }, "1:0x10822=0xff"},
+            {[] {
+                 hw_set_input_reg22(20, 0x4FF);
+                 hw_set_input_reg22(36, 1);
+             },
+             "1:0x10822=0xff"},
 
-            {[] { hw_set_frzblk_field_hi(20, 559), hw_set_frzblk_field_lo(20, 20); },
+            {[] {
+                 hw_set_frzblk_field_hi(20, 559);
+                 hw_set_frzblk_field_lo(20, 20);
+             },
              "1:0x10813=0x8bc00 1:0x10813=0x8bc14"},
-            {[] { hw_set_frzblk_field_lo(20, 0x400), hw_set_frzblk_field_lo(2, 1); },
+            {[] {
+                 hw_set_frzblk_field_lo(20, 0x400);
+                 hw_set_frzblk_field_lo(2, 1);
+             },
              "1:0x10813=0x8bc00 0:0x10813=1"},
             {[] { hw_set_frzblk_noise_threshold(20, 0x18002); }, "1:0x10814=0x8002"},
             {[] { hw_set_frzblk_nomo_black_tolerance(20, 0x1010, 0x104B); }, "1:0x10815=0x4b010"},
@@ -28,10 +38,20 @@ TEST_F(InputRegisters, AreWritten) {
             {[] { hw_set_macroblk_src_thresh(20, 0x7FFFFF, 0); }, "1:0x1081b=0x3fffff"},
 
             {[] { hw_set_aud_deemb_grp(20, 3, 3); }, ""},
-            {[] { hw_is_dolby_avail(20), hw_set_dolby_e_pair(20, 0x15); }, "1:0x1081c=1 1:0x1081c=0x15"},
-            {[] { hw_dolby_rd_done(20, false), hw_dolby_rd_enable(20, true); },
+            {[] {
+                 hw_is_dolby_avail(20);
+                 hw_set_dolby_e_pair(20, 0x15);
+             },
+             "1:0x1081c=1 1:0x1081c=0x15"},
+            {[] {
+                 hw_dolby_rd_done(20, false);
+                 hw_dolby_rd_enable(20, true);
+             },
              "1:0x1081c=0x14 1:0x1081c=0x16"},
-            {[] { hw_set_aud_smpte337(20, 3), hw_reset_aud_smpte337(20); },
+            {[] {
+                 hw_set_aud_smpte337(20, 3);
+                 hw_reset_aud_smpte337(20);
+             },
              "1:0x1081d=6 1:0x1081d=7 1:0x1081d=6"},
             {[] { hw_get_amon_energy(20, 0x13); }, "1:0x1081a=3"},
             {[] { hw_set_amon_loudness(20, 0x12, 3, 0x1000002, 0x13); },
@@ -129,14 +149,21 @@ TEST_F(InputScalers, AreWritten) {
     run_ready([] {
         expect_writes({
             {[] { hw_enable_scaler_interrupts(1); }, "1:2=0xf00000000"},
-            {[] { hw_ack_scaler_interrupt(7), hw_ack_scaler_interrupt(0); },
+            {[] {
+                 hw_ack_scaler_interrupt(7);
+                 hw_ack_scaler_interrupt(0);
+             },
              "1:2=0xf00000008 1:2=0xf00000000 0:2=1 0:2=0"},
             {[] { hw_simp_intsc_write(20, 1, 720 << 11 | 1 << 22); }, "1:0x38800=0x568000 1:0x3880c=0x16"},
             {[] { hw_simp_intsc_write(20, 1, 736 << 11); }, "1:0x38800=0x170000 1:0x3880c=0x17"},
             {[] { hw_intsc_write(7, 1, 736 << 11); }, "1:0x19800=0x170000 1:0x1980c=0x16"},
             {[] { hw_intsc_write(7, 1, 2049 << 11); }, "1:0x19800=0x400800 1:0x1980c=0x40"},
             {[] { hw_simp_intsc_write(20, 2, 5); }, "1:0x38801=5 1:0x38816=5"},
-            {[] { hw_simp_intsc_write(0, 13, 5), hw_intsc_write(0, 19, 6); }, "0:0x38002=5 0:0x18008=6"},
+            {[] {
+                 hw_simp_intsc_write(0, 13, 5);
+                 hw_intsc_write(0, 19, 6);
+             },
+             "0:0x38002=5 0:0x18008=6"},
             {[] {
                  for (const u32 reg : {0, 3, 12, 20}) hw_simp_intsc_write(20, reg, 5);
              },

@@ -17,23 +17,50 @@ TEST_F(OutputTiming, FieldsShareTheirRegisters) {
             {[] { hw_set_sdi_output_v_act_stop(0, 1120, 1123); }, "0:0x8001=0x290460 0:0x8002=0x25c0463"},
             {[] { hw_set_sdi_output_v_bit_start(0, 1, 2); }, "0:0x8003=0x10000 0:0x8004=0x20000"},
             {[] { hw_set_sdi_output_v_bit_stop(0, 3, 4); }, "0:0x8003=0x10003 0:0x8004=0x20004"},
-            {[] { hw_set_sdi_output_f_bit_start(0, 5), hw_set_sdi_output_f_bit_stop(0, 6); },
+            {[] {
+                 hw_set_sdi_output_f_bit_start(0, 5);
+                 hw_set_sdi_output_f_bit_stop(0, 6);
+             },
              "0:0x8005=0x50000 0:0x8005=0x50006"},
-            {[] { hw_set_sdi_output_h_end_of_line(0, 0x1234), hw_set_sdi_output_h_tot_stop(0, 0xFFFF); },
+            {[] {
+                 hw_set_sdi_output_h_end_of_line(0, 0x1234);
+                 hw_set_sdi_output_h_tot_stop(0, 0xFFFF);
+             },
              "0:0x8006=0x1234 0:0x8006=0xffff1234"},
-            {[] { hw_set_sdi_output_h_act_stop(0, 7), hw_set_sdi_output_h_act_start(0, 0x1234); },
+            {[] {
+                 hw_set_sdi_output_h_act_stop(0, 7);
+                 hw_set_sdi_output_h_act_start(0, 0x1234);
+             },
              "0:0x8007=7 0:0x8007=0x2340007"},
-            {[] { hw_set_sdi_output_h_bit_start(0, 8), hw_set_sdi_output_h_bit_stop(0, 0xFFFF); },
+            {[] {
+                 hw_set_sdi_output_h_bit_start(0, 8);
+                 hw_set_sdi_output_h_bit_stop(0, 0xFFFF);
+             },
              "0:0x8008=0x80000 0:0x8008=0x80fff"},
-            {[] { hw_set_sdi_output_h_sav_start(0, 8), hw_set_sdi_output_h_sav_stop(0, 9); },
+            {[] {
+                 hw_set_sdi_output_h_sav_start(0, 8);
+                 hw_set_sdi_output_h_sav_stop(0, 9);
+             },
              "0:0x8009=0x80000 0:0x8009=0x80009"},
-            {[] { hw_set_sdi_output_h_eav_start(0, 8), hw_set_sdi_output_h_eav_stop(0, 9); },
+            {[] {
+                 hw_set_sdi_output_h_eav_start(0, 8);
+                 hw_set_sdi_output_h_eav_stop(0, 9);
+             },
              "0:0x800a=0x80000 0:0x800a=0x80009"},
-            {[] { hw_set_sdi_output_win_v_start(0, 1, 2), hw_set_sdi_output_win_v_stop(0, 3, 4); },
+            {[] {
+                 hw_set_sdi_output_win_v_start(0, 1, 2);
+                 hw_set_sdi_output_win_v_stop(0, 3, 4);
+             },
              "0:0x800b=0x10000 0:0x800c=0x20000 0:0x800b=0x10003 0:0x800c=0x20004"},
-            {[] { hw_set_sdi_output_win_h_start(0, 1), hw_set_sdi_output_win_h_stop(0, 2); },
+            {[] {
+                 hw_set_sdi_output_win_h_start(0, 1);
+                 hw_set_sdi_output_win_h_stop(0, 2);
+             },
              "0:0x800d=0x10000 0:0x800d=0x10002"},
-            {[] { hw_set_sdi_output_win_h_offset(0, 1), hw_set_sdi_output_win_v_offset(0, 2); },
+            {[] {
+                 hw_set_sdi_output_win_h_offset(0, 1);
+                 hw_set_sdi_output_win_v_offset(0, 2);
+             },
              "0:0x800e=1 0:0x800e=0x20001"},
             {[] { hw_set_sdi_output_phase(0, 0x1234, 0x5678); }, "0:0x800f=0x6780234"},
             {[] { hw_set_sdi_sync_mask(0, 0x1'0001, 2, 3, 4); }, "0:0x802b=0x20001 0:0x802c=0x40003"},
@@ -50,11 +77,21 @@ TEST_F(OutputTiming, FieldsShareTheirRegisters) {
 TEST_F(OutputTiming, OfTwoOutputsOnOneBank) {
     card.product = 10;
     run_ready([] {
-        EXPECT_EQ(writes([] { hw_set_sdi_output_h_act_stop(1, 5), hw_set_sdi_output_h_act_start(0, 6); }),
+        EXPECT_EQ(writes([] {
+                      hw_set_sdi_output_h_act_stop(1, 5);
+                      hw_set_sdi_output_h_act_start(0, 6);
+                  }),
                   "0:0xc007=5 0:0x8007=0x60000");
-        EXPECT_EQ(writes([] { hw_set_window_enable(1, 5, true), hw_set_window_enable(0, 6, true); }),
+        EXPECT_EQ(writes([] {
+                      hw_set_window_enable(1, 5, true);
+                      hw_set_window_enable(0, 6, true);
+                  }),
                   "0:0xc013=0x20 0:0x8013=0x40");
-        EXPECT_EQ(writes([] { hw_set_sdi_output_h_act_stop(2, 5), hw_set_window_enable(2, 5, true); }), "")
+        EXPECT_EQ(writes([] {
+                      hw_set_sdi_output_h_act_stop(2, 5);
+                      hw_set_window_enable(2, 5, true);
+                  }),
+                  "")
             << "which are all";
     });
 }

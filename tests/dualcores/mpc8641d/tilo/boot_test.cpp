@@ -165,9 +165,10 @@ TEST_F(Boot, ThousandsOfDamagedFilesDoNoHarm) {
                 bytes[random() % std::min<size_t>(bytes.size(), name == "comp:rootfs_image" ? 64 : 450)] ^=
                     char(random() % 2 ? random() : 1 << random() % 8);
             if (random() % 8 == 0) bytes.resize(random() % bytes.size());
-            if (name == "comp:system.conf")
-                SystemConfig::instance().parse(), SystemConfig::instance().print();
-            else
+            if (name == "comp:system.conf") {
+                SystemConfig::instance().parse();
+                SystemConfig::instance().print();
+            } else
                 name == "comp:runtime" ? run_elf(name.c_str(), too_many, 0) : boot_linux();
             ASSERT_TRUE(all_given_back()) << round << taken();
             clear_console();

@@ -69,8 +69,10 @@ TEST_F(CommandLine, EachTitleDoesItsWork) {
 
 TEST_F(CommandLine, EditsLinesAndRemembersThem) {
     static std::vector<std::string> got;
-    static const Cli_command note{"n",
-                                  [](const Cli_command&, Words w) { return got.emplace_back(w.back()), 0; }};
+    static const Cli_command note{"n", [](const Cli_command&, Words w) {
+                                      got.emplace_back(w.back());
+                                      return 0;
+                                  }};
     run_loader([] {
         Cli::instance().add_command(&note);
         const std::string up = "\33[A", down = "\33[B";

@@ -25,7 +25,9 @@ TEST_F(Ground, RegionsNeverOverlapOrLeaveTheMemory) {
         EXPECT_EQ(mem_claim(&before), -1);
         --before.end;
         EXPECT_EQ(mem_claim(&before), 0);
-        mem_alloc(&a, 1, 0x1000), mem_alloc(&b, 0x0D000000 - 0x1000, 0x1000), mem_alloc(&c, 0x1000, 0x1000);
+        mem_alloc(&a, 1, 0x1000);
+        mem_alloc(&b, 0x0D000000 - 0x1000, 0x1000);
+        mem_alloc(&c, 0x1000, 0x1000);
         EXPECT_EQ(std::tuple(a.start, b.start, c.start), std::tuple(0u, 0x1000u, 0x0E136000u));
         mem_release(&c);
         clear_console();
@@ -89,8 +91,12 @@ TEST_F(Ground, SegmentsAndCellsBeyondTheirTablesAreRefused) {
     auto* const five_segments = +[](u32, const char*) { return 5 * 8; };
     auto* const ten_cells = +[](u32, const char* name, u32 offset, void* to, u32) {
         if (name == "device_type"s) return int(std::strlen(std::strcpy(static_cast<char*>(to), "memory")));
-        if (name != "reg"s) return store_be32(to, 5), 4;
-        return store_be64(to, u64(offset) << 52 | 0x1000), 8;
+        if (name != "reg"s) {
+            store_be32(to, 5);
+            return 4;
+        }
+        store_be64(to, u64(offset) << 52 | 0x1000);
+        return 8;
     };
     run_loader([&] {
         uintptr_t* services = static_cast<uintptr_t**>(boot_auxv)[1];

@@ -51,7 +51,11 @@ TEST_F(CommandBufferTest, ArgumentsAreCheckedAndConverted) {
              G::drawRect({1, 2, 3, 4}, 0, W);
          },
          {}},
-        {[] { G::horzLine(1, 2, 0, W), G::vertLine(1, 2, -1, W); }, {}},
+        {[] {
+             G::horzLine(1, 2, 0, W);
+             G::vertLine(1, 2, -1, W);
+         },
+         {}},
         {[] {
              G::pushChildClipRect({1, 2, -5, 4});
          },
@@ -72,7 +76,11 @@ TEST_F(CommandBufferTest, ArgumentsAreCheckedAndConverted) {
              G::setFont({3, 5});
          },
          {29, 0x30005}},
-        {[] { GraphicsProfileScope(1), G::setStateWord(7); }, {60, 1, 6, 7, 60, 0}},
+        {[] {
+             const GraphicsProfileScope scope(1);
+             G::setStateWord(7);
+         },
+         {60, 1, 6, 7, 60, 0}},
     };
     run([&] {
         for (const auto& c : cases) EXPECT_EQ(words_of(c.first), c.second) << "case " << &c - cases;

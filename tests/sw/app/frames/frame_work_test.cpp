@@ -67,7 +67,11 @@ TEST_F(FrameWork, ShowsEachInputInItsWindowBelowTheGraphics) {
     constexpr u32 FIRST = 2, SECOND = 30;  // one of each bank
     board::input_signal_set("all on 1080i50 moving");
     run([] {
-        const auto next_picture = [] { return sleep_ms(150), wait_until_shown(), board::output_picture(0); };
+        const auto next_picture = [] {
+            sleep_ms(150);
+            wait_until_shown();
+            return board::output_picture(0);
+        };
         LiveWindow first(FIRST, {40, 40, 480, 270}), second(SECOND, {600, 400, 640, 300});
         TestBox bar({0, 100, 640, 80}, Colour::HALF_WHITE);
         DisplayGuard(0).root->addAbsChild(&bar);
@@ -161,7 +165,8 @@ TEST_F(FrameWork, KeepsTheClockAt25HzWhereASixteenthOfTheRateIsNoWholeNumber) {
 TEST_F(FrameWork, CountsTheFieldsOfInterlacedOutputsOnly) {
     run([] {
         EXPECT_EQ(oisr_field_share(), 0u);
-        display_output_set_standard(0, 8), display_output_set_standard(3, 8);
+        display_output_set_standard(0, 8);
+        display_output_set_standard(3, 8);
         wait_until_shown();
         oisr_field_stats_clear();
         EXPECT_EQ(oisr_field_share(), 0u);
