@@ -113,7 +113,13 @@ void busy_delay(int n) {
 // ---- PCI-X
 
 static void not_implemented(const char* function) { kprintf("%s not implemented \n", function); }
-u64 pcix_bar() { return not_implemented(__func__), 0; }
-u32 pcix_lookup() { return not_implemented(__func__), 0; }
+u64 pcix_bar() {
+    not_implemented(__func__);
+    return 0;
+}
+u32 pcix_lookup() {
+    not_implemented(__func__);
+    return 0;
+}
 
 }  // namespace mv

@@ -65,13 +65,21 @@ static Mpi_channel* checked(Mpi_channel* channel, const char* function) {
 }
 
 int message_int_reg(Mpi_channel* channel) {
-    return first_kind.add(checked(channel, "int message_int_reg(Mpi_channel*)")), 0;
+    first_kind.add(checked(channel, "int message_int_reg(Mpi_channel*)"));
+    return 0;
 }
 int message_int_unreg(Mpi_channel* channel) {
-    return first_kind.remove(checked(channel, "int message_int_unreg(Mpi_channel*)")), 0;
+    first_kind.remove(checked(channel, "int message_int_unreg(Mpi_channel*)"));
+    return 0;
 }
-int message2_int_reg(Mpi_channel* channel) { return second_kind.add(channel), 0; }
-int message2_int_unreg(Mpi_channel* channel) { return second_kind.remove(channel), 0; }
+int message2_int_reg(Mpi_channel* channel) {
+    second_kind.add(channel);
+    return 0;
+}
+int message2_int_unreg(Mpi_channel* channel) {
+    second_kind.remove(channel);
+    return 0;
+}
 
 // ---- Interrupts
 

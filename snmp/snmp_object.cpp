@@ -41,7 +41,9 @@ int SnmpInteger::test(const void* buffer, u32 length, const s32* index) {
     if (length < sizeof _value) return SNMP_BAD_VALUE;
     const s32 value = s32(load_be32(buffer));
     if (value < _info->least || value > _info->most) return SNMP_BAD_VALUE;
-    _value = value, _i = index[1], _j = index[2];
+    _value = value;
+    _i = index[1];
+    _j = index[2];
     return 0;
 }
 
@@ -72,7 +74,8 @@ int SnmpText::test(const void* buffer, u32 length, const s32* index) {
     if (!validate(buffer, length)) return SNMP_BAD_VALUE;
     std::memset(_value, 0, sizeof _value);
     std::memcpy(_value, buffer, min<u32>(length, sizeof _value - 1));
-    _i = index[1], _j = index[2];
+    _i = index[1];
+    _j = index[2];
     return 0;
 }
 

@@ -93,9 +93,11 @@ int snmp_object_call(void* buffer, u32* length, u32 operation, u32 var_id, const
             return result;
         }
         case SNMP_COMMIT:
-            return object->commit(), 0;
+            object->commit();
+            return 0;
         case SNMP_UNDO:
-            return object->undo(), 0;
+            object->undo();
+            return 0;
         case SNMP_SET:
             return object->set(buffer, *length, index);
     }

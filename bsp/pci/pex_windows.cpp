@@ -135,9 +135,12 @@ bool pex_open_windows(pex_controller* c, u64 io_need, u64 memory_need, u64 prefe
     set_inbound(c, 0xDC0, ddr1);
     set_inbound(c, 0xDA0, ddr2);
 
-    c->bus_io = io.bus, c->cpu_io = io.cpu;
-    c->bus_mem = memory.bus, c->cpu_mem = memory.cpu;
-    c->bus_pf = prefetchable.bus, c->cpu_pf = prefetchable.cpu;
+    c->bus_io = io.bus;
+    c->cpu_io = io.cpu;
+    c->bus_mem = memory.bus;
+    c->cpu_mem = memory.cpu;
+    c->bus_pf = prefetchable.bus;
+    c->cpu_pf = prefetchable.cpu;
     return true;
 }
 

@@ -73,7 +73,10 @@ u8 decodeHamming84(u8 byte, u32* errors) {
 u32 toHamming24(u32 data) {
     assert(data <= 0x3FFFF);
     u32 word = 0, sum = 0;
-    const auto set = [&](u32 position) { word |= 1u << (position - 1), sum ^= share_of(position); };
+    const auto set = [&](u32 position) {
+        word |= 1u << (position - 1);
+        sum ^= share_of(position);
+    };
     for (u32 position = 1; position < PARITY_POSITION; ++position)
         if (share_of(position) & data) set(position);
     for (u32 position = 1; position < PARITY_POSITION; position *= 2)

@@ -25,8 +25,10 @@ static void answer_capacity(const ata_softc* ch, io_scb* scb) {
     u8 answer[IO_CAPACITY_BYTES];
     u8* at = answer;
     for (const u32 word :
-         {ch->num_sec - 1, ch->sec_size, u32(ch->cylinders), u32(ch->heads), u32(ch->sectors)})
-        store_be32(at, word), at += 4;
+         {ch->num_sec - 1, ch->sec_size, u32(ch->cylinders), u32(ch->heads), u32(ch->sectors)}) {
+        store_be32(at, word);
+        at += 4;
+    }
     scb->status = 0;
     scb->actual = 0;
     for (u32 i = 0; i < scb->nvector; ++i) {

@@ -93,7 +93,10 @@ static char* copy_field(const directory_entry& e, u32 at, u32 width, char* text)
 void entry_name(const directory_entry& e, const long_name& full, char* text) {
     const u32 length = full.length(e);
     u32 copied = 0;
-    while (copied < length && full[copied] < 0x100) text[copied] = char(full[copied]), ++copied;
+    while (copied < length && full[copied] < 0x100) {
+        text[copied] = char(full[copied]);
+        ++copied;
+    }
     if (!length || copied < length) {
         char* end = copy_field(e, 0, 8, text);
         *end = '.';

@@ -9,7 +9,10 @@ namespace mv {
 class GProbeI2C : public GProbeInterface {
   public:
     static constexpr u8 ADDRESS = 0x37;  // of 7 bits
-    void init(u32 bus, u32 converters) { _bus = bus, _converters = converters; }
+    void init(u32 bus, u32 converters) {
+        _bus = bus;
+        _converters = converters;
+    }
     bool acquire(u32 port) override;
     bool release(u32 port) override;
 
@@ -20,14 +23,20 @@ class GProbeI2C : public GProbeInterface {
   private:
     bool has_port(u32 port) const;
     void flush_receive() override {}
-    u8 send_byte(u8 b) override { return bus_write(ADDRESS, b), b; }
+    u8 send_byte(u8 b) override {
+        bus_write(ADDRESS, b);
+        return b;
+    }
     u8 read_byte() override { return bus_read(ADDRESS); }
     bool rx_empty() override { return false; }
     void delay_ms(u32 ms) override;
     bool transmit_wrapper_prefix(u8* checksum, int packet_length) override;
     bool receive_wrapper_prefix(u8* checksum, int* msg_len) override;
     void checksum_add(u8& checksum, u8 b) override { checksum ^= b; }
-    bool send_checksum(u8 checksum) override { return send_byte(checksum), true; }
+    bool send_checksum(u8 checksum) override {
+        send_byte(checksum);
+        return true;
+    }
     bool checksum_ok(u8 received, u8 computed) override { return received == computed; }
 
     u32 _bus = 0, _converters = 0;

@@ -34,7 +34,10 @@ class SpartanGProbeSerial final : public GProbeInterface {
     bool transmit_wrapper_prefix(u8*, int) override { return true; }
     bool receive_wrapper_prefix(u8*, int*) override { return true; }
     void checksum_add(u8& checksum, u8 b) override { checksum = u8(checksum + b); }
-    bool send_checksum(u8 checksum) override { return send_byte(u8(-checksum)), true; }
+    bool send_checksum(u8 checksum) override {
+        send_byte(u8(-checksum));
+        return true;
+    }
     bool checksum_ok(u8 received, u8 computed) override { return u8(received + computed) == 0; }
 
     bool _initialized = false;

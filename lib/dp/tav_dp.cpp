@@ -150,7 +150,10 @@ void TAVDP::dp_hdr_metadata_config(u32 attribute, u32 first, u32 second) {
 
 void TAVDP::get_dp_hdr_metadata_config(u32 attribute, u32* first, u32* second) const {
     check_hdr_attribute(attribute, HDR_GAMUT);
-    const auto give = [&](HdrMetadata::pair p) { *first = p.first, *second = p.second; };
+    const auto give = [&](HdrMetadata::pair p) {
+        *first = p.first;
+        *second = p.second;
+    };
     *second = 0;
     // clang-format off
     switch (attribute) {

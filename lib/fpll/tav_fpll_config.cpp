@@ -46,7 +46,8 @@ void TAVFPLLConfig::delay_ms(u32 ms) { sleep_ms(ms); }
 // Counter 0 makes it and counter 1 its half. They are known by the dividers that a loaded FPGA gives them.
 void TAVFPLLConfig::init(u32 bank, u32 pll) {
     const bool first_time = !isInitialized();
-    _bank = bank, _pll = pll;
+    _bank = bank;
+    _pll = pll;
     resetParameters();
     if (!first_time) return;
     mapCounter(0, encodeCounter(4));

@@ -100,7 +100,8 @@ void display_update_all() {
         const u32 raster = display_output_standard(out);
         output_state& state = *output_state_of(out);
         if (state.raster == raster && state.rate == rate) continue;
-        state.raster = raster, state.rate = rate;
+        state.raster = raster;
+        state.rate = rate;
         set_up(out);
     }
 }

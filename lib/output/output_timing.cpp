@@ -59,8 +59,14 @@ static void set_generators(u32 out, const output_timing& t, u32 pixels_per_clock
     };
     hw_set_sdi_output_tlpf(out, t.tlpf, 0, 0);
     hw_set_p2i_output_tlpf(out, t.tlpf, 0, 0);
-    for (const auto& f : vertical) f.sdi(out, f.lines[0], f.lines[1]), f.p2i(out, f.lines[0], f.lines[1]);
-    for (const auto& f : others) f.sdi(out, f.value), f.p2i(out, f.value);
+    for (const auto& f : vertical) {
+        f.sdi(out, f.lines[0], f.lines[1]);
+        f.p2i(out, f.lines[0], f.lines[1]);
+    }
+    for (const auto& f : others) {
+        f.sdi(out, f.value);
+        f.p2i(out, f.value);
+    }
     hw_set_sdi_output_phase(out, 0, 0);
     hw_set_p2i_output_phase(out, 0, 0);
 

@@ -27,7 +27,11 @@ class FreezeWatch {
         _working = true;
         const u64 silence = now - _lastSign;
         const bool frozen = silence > PATIENCE_US, rests = !frozen && _rest;
-        if (frozen) ++_freezes, _lastSign = now, _rest = REST_FRAMES;
+        if (frozen) {
+            ++_freezes;
+            _lastSign = now;
+            _rest = REST_FRAMES;
+        }
         if (rests) --_rest;
         return {!rests, frozen, now, silence};
     }

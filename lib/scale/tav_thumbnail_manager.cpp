@@ -42,7 +42,9 @@ int TAVThumbnailManager::request(u32 input, u32 width, u32 height, void* destina
     if (input >= visinit_num_inputs() || !fits(width) || !fits(height) || !has_thumbnail_scaler()) return -1;
     const critical_section whole;
     if (_busy) return -1;
-    _input = input, _width = width, _height = height;
+    _input = input;
+    _width = width;
+    _height = height;
     _destination = static_cast<u8*>(destination);
     _done = false;
     _busy = _pending = true;

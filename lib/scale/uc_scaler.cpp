@@ -253,7 +253,10 @@ static void add_to_list(TAVScaler& scaler, u32 entry, u32 p) {
 // `local` and `inter` count the pipelines with inputs of the scaler's own bank and of the other.
 static bool may_kick(u32 s, u32 local, u32 inter) {
     FreezeWatch& watch = scalers[s].watch;
-    if (!local && !inter) return watch.idle(), false;
+    if (!local && !inter) {
+        watch.idle();
+        return false;
+    }
     const FreezeWatch::Verdict verdict = watch.work();
     if (verdict.frozen) {
         const u32 bank = ScalerContainer_t::getBankFromOutScaler(s);

@@ -149,7 +149,8 @@ u32 AlteraDPTx::check_link_rate(u32 code) {
 bool AlteraDPTx::read_sink_capabilities() {
     u8 rate = 0, lanes = 0;
     if (!aux_read(MAX_LINK_RATE, 1, &rate) || !aux_read(MAX_LANE_COUNT, 1, &lanes)) return false;
-    rate &= 0x1F, lanes &= 0x1F;
+    rate &= 0x1F;
+    lanes &= 0x1F;
     const bool good_rate = is_link_rate(rate), good_lanes = lanes == 1 || lanes == 2 || lanes == 4;
     if (!good_rate) report("Invalid MAX_LINK_RATE [%02X] read from DP sink\n", rate);
     if (!good_lanes) report("Invalid MAX_LANE_COUNT [%02X] read from DP sink\n", lanes);

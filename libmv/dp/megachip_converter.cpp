@@ -39,8 +39,10 @@ void MegaChipConverter::read_device_info() {
     std::memcpy(_info.oui, block, sizeof _info.oui);
     for (u32 i = 0; i < HARDWARE - ID; ++i)
         if (const char c = char(block[ID + i]); digit_value(c) < 36) _info.device_id[i] = c;
-    _info.hw_rev_major = block[HARDWARE] >> 4, _info.hw_rev_minor = block[HARDWARE] & 0xF;
-    _info.fw_major = block[FIRMWARE], _info.fw_minor = block[FIRMWARE + 1];
+    _info.hw_rev_major = block[HARDWARE] >> 4;
+    _info.hw_rev_minor = block[HARDWARE] & 0xF;
+    _info.fw_major = block[FIRMWARE];
+    _info.fw_minor = block[FIRMWARE + 1];
 }
 
 void MegaChipConverter::detect_device() {

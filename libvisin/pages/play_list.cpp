@@ -79,7 +79,10 @@ void mark_sync_point(rows_t rows, u32 in, u32 out) {
     u32 youngest = 0;
     s32 least = 0;
     for_each_lag(rows, in, out, [&](u32 i, s32 lag) {
-        if (lag < least) least = lag, youngest = i;
+        if (lag < least) {
+            least = lag;
+            youngest = i;
+        }
     });
     rows[youngest].syncPoint = true;
 }
@@ -135,11 +138,16 @@ bool PlayList::build24psFTo60iPlayList(playout_t* list, u32 play_list_size, bool
     const rows_t rows(list, std::size(inc_seq));
     for (u32 i = 0; i < rows.size(); ++i) rows[i] = plain_row(i, inc_seq[i]);
     rows[7].syncPoint = true;
-    rows[4].dropAdjust = 2, rows[4].dropNext = 0;
-    rows[9].dropAdjust = 2, rows[9].dropNext = 5;
-    rows[2].repeatAdjust = -2, rows[2].repeatNext = 4;
-    rows[7].repeatAdjust = -2, rows[7].repeatNext = 9;
-    rows[5].parityAdjust = -1, rows[5].parityNext = 0;
+    rows[4].dropAdjust = 2;
+    rows[4].dropNext = 0;
+    rows[9].dropAdjust = 2;
+    rows[9].dropNext = 5;
+    rows[2].repeatAdjust = -2;
+    rows[2].repeatNext = 4;
+    rows[7].repeatAdjust = -2;
+    rows[7].repeatNext = 9;
+    rows[5].parityAdjust = -1;
+    rows[5].parityNext = 0;
     if (debug) print(rows, SEGMENTED_RATE, PULLDOWN_RATE);
     return true;
 }

@@ -22,7 +22,10 @@ class VidPgMgr : public PageClock, public PlayList {
     // Corrects a lasting age within the margin too.
     void enableSafeAdjust(bool on) { _safeAdjustEnable = on; }
     void enableHold(bool on) { _holdEnable = on; }  // catches up as soon as a younger page is safe
-    void setDebug(bool on, u32 id) { _debug = on, _debugId = id; }
+    void setDebug(bool on, u32 id) {
+        _debug = on;
+        _debugId = id;
+    }
     bool isFieldPairMode() const { return ready()._fieldPairMode; }
 
     void inputEvent(bool parity);

@@ -31,8 +31,14 @@ ratio ratio_of(const AncillaryData& data, u32 source) {
 }
 
 void crop_by_afd(u32 afd, Rect& crop, s32 width, s32 height) {
-    const auto pillars = [&](s32 left, s32 both) { crop.x = left, crop.w = width - both; };
-    const auto bars = [&](s32 top, s32 both) { crop.y = top, crop.h = height - both; };
+    const auto pillars = [&](s32 left, s32 both) {
+        crop.x = left;
+        crop.w = width - both;
+    };
+    const auto bars = [&](s32 top, s32 both) {
+        crop.y = top;
+        crop.h = height - both;
+    };
     const u32 code = afd_code(afd);
     if (afd_is_wide_frame(afd)) {
         if (code == 3 || code == 11) pillars(width / 16, width / 8 & ~1);

@@ -57,7 +57,10 @@ void FileOpsHandler::releaseFontFile() {
 u8 FileOpsHandler::openFile(char mode, const char* path) {
     if (_file.is_open()) return NOT_OPENED;
     if (!procureFontFile(path)) return FONT_LOCKED;
-    if (!_filesys.openFile(path, mode)) return releaseFontFile(), NOT_OPENED;
+    if (!_filesys.openFile(path, mode)) {
+        releaseFontFile();
+        return NOT_OPENED;
+    }
     _file.rdbuf()->setbuf(_buffer, sizeof _buffer);
     return DONE;
 }

@@ -38,13 +38,17 @@ inline void crop_columns(CropSettings& crop, u32 left, u32 right, u32 total) {
 }
 
 inline void crop_lines(CropSettings& crop, u32 top, u32 bottom) {
-    crop.CropVTop = top, crop.CropVBottom = bottom;
+    crop.CropVTop = top;
+    crop.CropVBottom = bottom;
 }
 
 inline void scale(ScalerSettings& scaler, Size in, Size out, bool interlaced_in, bool interlaced_out) {
-    scaler.InHLength = in.width - 1, scaler.InVLines = in.height - 1;
-    scaler.OutHLength = out.width - 1, scaler.OutVLines = out.height - 1;
-    scaler.InterlacedIn = interlaced_in, scaler.InterlacedOut = interlaced_out;
+    scaler.InHLength = in.width - 1;
+    scaler.InVLines = in.height - 1;
+    scaler.OutHLength = out.width - 1;
+    scaler.OutVLines = out.height - 1;
+    scaler.InterlacedIn = interlaced_in;
+    scaler.InterlacedOut = interlaced_out;
 }
 
 // Centres the picture in the window, less `nudge` pixels and lines. One spare column makes no margins.

@@ -24,7 +24,10 @@ void MVScalerTop::calcCropPercent(double width, double height, double left, doub
                                   double* outHeight, double* outLeft, double* outTop) {
     const char* fault = crop_fault(width, height, left, top);
     if (fault) scaler_warning(fault);
-    if (fault || width == 0) width = height = 100, left = top = 0;
+    if (fault || width == 0) {
+        width = height = 100;
+        left = top = 0;
+    }
     if (left + width > 100) {
         scaler_warning("Adjusting crop width so that left+width = 100.");
         width = 100 - left;
@@ -33,7 +36,10 @@ void MVScalerTop::calcCropPercent(double width, double height, double left, doub
         scaler_warning("Adjusting crop height so that top+height = 100.");
         height = 100 - top;
     }
-    *outWidth = width, *outHeight = height, *outLeft = left, *outTop = top;
+    *outWidth = width;
+    *outHeight = height;
+    *outLeft = left;
+    *outTop = top;
 }
 
 bool MVScalerTop::getSameSimpleScaleSettings(const SimpleScaleSettings* a, const SimpleScaleSettings* b) {
@@ -74,7 +80,9 @@ void MVScalerTop::calcRportAddr(u32 page, const Config* c, ReadPortSettings* r) 
 }
 
 void MVScalerTop::calcBorderColour(u32 yg, u32 cbb, u32 crr, BorderSettings* b) {
-    b->BorderYG = yg, b->BorderCBB = cbb, b->BorderCRR = crr;
+    b->BorderYG = yg;
+    b->BorderCBB = cbb;
+    b->BorderCRR = crr;
 }
 
 void MVScalerTop::calcOSDEnable(const bool* enable, const Config* c, OSDSettings* o) {

@@ -63,8 +63,14 @@ ParameterRecord parameters(const Config& config, const ScalerSettings& settings,
     MVScalerTop::calcInitialPhase(h.in, h.out, fracBits, &start.integer, &start.fraction);
     MVScalerTop::calcFieldPhases(v.in, v.out, fracBits, &a.integer, &a.fraction, &b.integer, &b.fraction,
                                  &c.integer, &c.fraction, &d.integer, &d.fraction);
-    if (!settings.InterlacedIn) c = a, d = b;
-    if (!settings.InterlacedOut) b = a, d = c;
+    if (!settings.InterlacedIn) {
+        c = a;
+        d = b;
+    }
+    if (!settings.InterlacedOut) {
+        b = a;
+        d = c;
+    }
 
     ParameterRecord record;
     for (Fixed step : {h.step, v.step}) {

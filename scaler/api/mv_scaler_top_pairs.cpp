@@ -115,9 +115,12 @@ void read_turned(Pipeline up, const SimpleScaleSettings& s, Size stored) {
     if (up.config.SDRAMRportTransformSupported) {
         const u32 padding = sideways || s.Angle == ANGLE_180 ? total - read.width : 0;  // flipped to the left
         crop_columns(shadow, padding, padding + read.width, total);
-        shadow.xformHLength = stored.width - 1, shadow.xformVLength = stored.height - 1;
+        shadow.xformHLength = stored.width - 1;
+        shadow.xformVLength = stored.height - 1;
     } else {
-        shadow.CropHLeft = 0, shadow.CropHRight = read.width, shadow.CropHTotal = total - 1;
+        shadow.CropHLeft = 0;
+        shadow.CropHRight = read.width;
+        shadow.CropHTotal = total - 1;
     }
 }
 
@@ -172,8 +175,14 @@ Overlap search_overlap(u64 least, u64 most, u32 in_half, u32 out_half) {
     for (u64 in = least; in <= most; in += 2) {
         const double exact = double(in) * out_half / in_half, over = std::fmod(exact, 2);
         const u32 below = even(to_integer<u32>(exact));
-        if (over < best) nearest = {u32(in), below, u32(in), below}, best = over;
-        if (2 - over < best) nearest = {u32(in), below + 2, u32(in), below + 2}, best = 2 - over;
+        if (over < best) {
+            nearest = {u32(in), below, u32(in), below};
+            best = over;
+        }
+        if (2 - over < best) {
+            nearest = {u32(in), below + 2, u32(in), below + 2};
+            best = 2 - over;
+        }
     }
     scaler_require(best != NONE, "No overlap values were found! This should not have happened!");
     return nearest;
@@ -199,7 +208,8 @@ void scale_halves(const SimpleScaleSettings& s, Shadow& a, Shadow& b, Size in, S
           s.InterlacedOut);
     scale(b, {in.width + overlap.inB, in.height}, {out.width + overlap.outB, out.height}, s.InterlacedIn,
           s.InterlacedOut);
-    b.FieldIn = a.FieldIn, b.Flag4 = a.Flag4;
+    b.FieldIn = a.FieldIn;
+    b.Flag4 = a.Flag4;
 }
 
 void read_half(Pipeline half, u32 burst, u32 left, u32 top, Size size) {
@@ -333,7 +343,10 @@ void MVScalerTop::calcSplitWriteScaleSettings(const SimpleScaleSettings* s, u32 
 void MVScalerTop::calcSplitOverlap(u32 filtDepth, u32 inHalf, u32 outHalf, u32 maxOverlap, u32* inA,
                                    u32* outA, u32* inB, u32* outB) {
     const Overlap overlap = overlap_of(filtDepth, inHalf, outHalf, maxOverlap);
-    *inA = overlap.inA, *outA = overlap.outA, *inB = overlap.inB, *outB = overlap.outB;
+    *inA = overlap.inA;
+    *outA = overlap.outA;
+    *inB = overlap.inB;
+    *outB = overlap.outB;
 }
 
 }  // namespace mv

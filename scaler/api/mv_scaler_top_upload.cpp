@@ -48,7 +48,10 @@ template <Memory M>
 void send_narrow_block(MVScalerTop& scaler, bool dma, u32 count, auto entry) {
     assert(count <= M.block_size);
     auto fill = [&](auto& words) {
-        for (u32 i = 0; i < count; ++i) words[2 * i] = entry(i).address, words[2 * i + 1] = entry(i).data;
+        for (u32 i = 0; i < count; ++i) {
+            words[2 * i] = entry(i).address;
+            words[2 * i + 1] = entry(i).data;
+        }
     };
     if (dma) {
         u64 words[2 * M.block_size];  // DMA moves nothing narrower

@@ -72,7 +72,8 @@ std::optional<u64> MemTestFPGA::movingInversionTest(u64 pattern, u64& got, u64& 
             u64 word;
             readData(word);
             if (word != wanted) {
-                got = word, expected = wanted;
+                got = word;
+                expected = wanted;
                 return i;
             }
             if (wanted == pattern) writeData(~pattern);

@@ -43,8 +43,14 @@ class MemTestFPGABank final : public MemTestFPGA {
     static constexpr u32 INTERFACES = 4;
 
     using MemTestFPGA::MemTestFPGA;
-    void setBank(u32 bank) { _bank = bank, _silent = false; }
-    void setInterface(u32 interface) { _interface = interface, _silent = false; }
+    void setBank(u32 bank) {
+        _bank = bank;
+        _silent = false;
+    }
+    void setInterface(u32 interface) {
+        _interface = interface;
+        _silent = false;
+    }
 
   private:
     void writeData(u64 value) override;

@@ -30,7 +30,8 @@ enum : u32 { LATCH = 1, CLEAR = 2 };             // commands
 struct wiring {  // of port n, over all banks
     explicit wiring(u32 n) {
         const u32 channels = test_config.paired_ports ? 4 : 2;
-        tx_retimer = n / channels * 2, rx_retimer = tx_retimer + 1;
+        tx_retimer = n / channels * 2;
+        rx_retimer = tx_retimer + 1;
         channel = channels - 1 - n % channels;
         if (test_config.paired_ports)
             ksnprintf(name, sizeof name, "%u%c", n / 2 + 1, n % 2 ? 'B' : 'A');

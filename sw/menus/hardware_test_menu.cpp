@@ -386,10 +386,10 @@ constexpr MenuItem i2c_items[] = {
 
 constexpr u32 DISPLAYPORT_POSITION = 6;  // its menu is listed between these
 constexpr MenuItem items[] = {
-    {"Perform PCIE test", MenuItem::ACTION, [](const MenuItem*) { return fpga_test_pcie(), 0; }},
+    {"Perform PCIE test", MenuItem::ACTION, run<[] { fpga_test_pcie(); }>},
     {"Perform XGE test", MenuItem::ACTION, run<fpga_test_xge>},
-    {"Perform Inter-FPGA test", MenuItem::ACTION, [](const MenuItem*) { return fpga_test_interlinks(), 0; }},
-    {"Perform SDRAM test", MenuItem::ACTION, [](const MenuItem*) { return fpga_test_memory(), 0; }},
+    {"Perform Inter-FPGA test", MenuItem::ACTION, run<[] { fpga_test_interlinks(); }>},
+    {"Perform SDRAM test", MenuItem::ACTION, run<[] { fpga_test_memory(); }>},
     {"Perform SDI Rx Test", MenuItem::ACTION, run<test_sdi_inputs>},
     {"Perform SDI Tx Test", MenuItem::ACTION, run<test_sdi_outputs>},
     {"Perform FPGA Interrupt Test", MenuItem::ACTION, run<fpga_test_interrupts>},

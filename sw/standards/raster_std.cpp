@@ -108,12 +108,17 @@ static constexpr RasterStd raster(const timing& t) {
                    .interlaced = t.interlaced,
                    .frame_rate = t.frame_rate};
     if (t.interlaced) {
-        r.tlpf[0] = lines + 1, r.tlpf[1] = lines;
+        r.tlpf[0] = lines + 1;
+        r.tlpf[1] = lines;
         r.alpf[1] = t.height;
-        r.vsync_start[1] = r.vsync_start[0], r.vsync_stop[1] = r.vsync_stop[0];
+        r.vsync_start[1] = r.vsync_start[0];
+        r.vsync_stop[1] = r.vsync_stop[0];
         r.vsync_h_pos[1] = h_sync;
         r.vsync_h_pos[0] = (h_sync + samples / 2) % samples;
-        if (r.vsync_h_pos[0] < h_sync) ++r.vsync_start[0], ++r.vsync_stop[0];
+        if (r.vsync_h_pos[0] < h_sync) {
+            ++r.vsync_start[0];
+            ++r.vsync_stop[0];
+        }
     }
     r.pixels_per_clock = pixels_per_clock(u64(samples) * lines * t.frame_rate / 100);
     return r;

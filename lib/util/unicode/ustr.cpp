@@ -25,7 +25,10 @@ u_int32* ustrncpy(u_int32* to, const u_int32* from, int n) {
 }
 
 int ustrcmp(const u_int32* a, const u_int32* b) {
-    while (*a && *a == *b) ++a, ++b;
+    while (*a && *a == *b) {
+        ++a;
+        ++b;
+    }
     return int(*a - *b);
 }
 

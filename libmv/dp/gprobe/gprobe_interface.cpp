@@ -36,7 +36,9 @@ GProbeInterface::cmd_params_t GProbeInterface::calculate_command_parameters(u32 
     for (cmd_params_t p : commands) {
         if (p.command != cmd) continue;
         if (cmd == RAM_WRITE) p.payload_length = capacity;
-        p.data = data, p.capacity = capacity, p.address = address;
+        p.data = data;
+        p.capacity = capacity;
+        p.address = address;
         return p;
     }
     assert(false);

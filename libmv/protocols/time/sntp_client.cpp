@@ -81,8 +81,10 @@ using RulesRecord = u8[2 * sizeof(DstRule)];
 template <class Visit>
 static void each_word(DstRule& start, DstRule& end, u8* record, Visit visit) {
     for (DstRule* r : {&start, &end})
-        for (u32* word : {&r->mode, &r->hour, &r->day, &r->week, &r->month})
-            visit(*word, record), record += 4;
+        for (u32* word : {&r->mode, &r->hour, &r->day, &r->week, &r->month}) {
+            visit(*word, record);
+            record += 4;
+        }
 }
 
 void sntp_save_settings() {

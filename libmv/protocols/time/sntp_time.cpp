@@ -29,7 +29,9 @@ void sntp_get_time(s64* unix_time) { *unix_time = sntp_to_unix_time(sntp_timesta
 
 static void time_of_day(u64 timestamp, u32* hour, u32* minute, u32* second) {
     const day_time t = day_time_of(u32(sntp_to_unix_time(timestamp)));
-    *hour = t.hour, *minute = t.minute, *second = t.second;
+    *hour = t.hour;
+    *minute = t.minute;
+    *second = t.second;
 }
 
 void sntp_get_time_of_day(u32* hour, u32* minute, u32* second, u32* fraction) {

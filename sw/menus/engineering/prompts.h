@@ -11,8 +11,10 @@ template <auto function>
 s32 run(const MenuItem*) {
     if constexpr (requires { s32(function()); })
         return s32(function());
-    else
-        return function(), 0;
+    else {
+        function();
+        return 0;
+    }
 }
 
 // The same for what needs the FPGAs, the inputs or the layouts: safe mode has started none of them.
