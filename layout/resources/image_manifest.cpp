@@ -5,6 +5,7 @@
 
 #include "layout/layout_mgr.h"
 #include "layout/resources/digest_file.h"
+#include "zyk/critical.h"
 #include "zyk/kmutex.h"
 #include "zyk/kprintf.h"
 
@@ -84,6 +85,7 @@ void ImageManifest::reload(set_t set, u32 slot) {
     fresh.changed = true;
     {
         const DrawingPause pause;
+        const critical_section whole;  // requests list the slots without a lock
         std::swap(slots[set][slot], fresh);
     }
     if (SETS[set].description) spare = static_cast<Colour*>(fresh.image.surface.pixels);

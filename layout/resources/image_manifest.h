@@ -1,6 +1,6 @@
 // The pictures on the CompactFlash card: eight slots each of backgrounds, images and video-loss images, known
 // by the digest that is written beside them. Backgrounds are only listed, the others are decoded. Who looks
-// at a picture holds a display's lock.
+// at a picture holds a display's lock; slots may be listed without.
 #pragma once
 #include "libvisout/scene/layout_calls.h"
 #include "libvisout/src/bitmap_image.h"
