@@ -7,8 +7,7 @@
 
 namespace mv {
 
-Background* layout_lock_display(u32 display) { return LayoutMgr::lockDisplay(display); }
-void layout_unlock_display(u32 display) { LayoutMgr::unlockDisplay(display); }
+Background* layout_root(u32 display) { return LayoutMgr::getDisplayRoot(display); }
 const BackgroundStyle& layout_theme_background(u32 display) { return getLayoutTheme(display)->background; }
 bool layout_theme_changed(u32 display) { return LayoutTheme::isChanged(display); }
 

@@ -125,6 +125,16 @@ struct DrawingPause {
     DrawingPause& operator=(const DrawingPause&) = delete;
 };
 
+// The same for an interrupt's thread, which waits for nobody who draws or changes a layout.
+struct TriedDrawingPause {
+    TriedDrawingPause();
+    ~TriedDrawingPause();
+    TriedDrawingPause(const TriedDrawingPause&) = delete;
+    TriedDrawingPause& operator=(const TriedDrawingPause&) = delete;
+
+    const bool taken;
+};
+
 // For its scope, no other change and no write-out runs, and no display is drawn. All roots lie on the
 // canvases that were asked for last. Take it before any lock.
 struct LayoutChange {

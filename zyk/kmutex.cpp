@@ -6,6 +6,7 @@
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
+#include "zyk/lock_order.h"
 #include "zyk/panic.h"
 
 namespace mv {
@@ -122,6 +123,7 @@ static void no_longer_await(kmutex_t* m) {
 void kthread_obtain_internal(kmutex_t* m, int verbose) {
     critical_section guard;
     kthread_t* self = kthread_self();
+    if (m->owner != self) lock_order_check(m);
     if (!m->owner) {
         m->owner = self;
     } else if (m->owner == self) {
@@ -130,12 +132,14 @@ void kthread_obtain_internal(kmutex_t* m, int verbose) {
     } else {
         wait_for_mutex(m, self, verbose);
     }
+    lock_order_taken(m);
 }
 
 bool mutex_try_lock(kmutex_t* m) {
     critical_section guard;
     if (m->owner) return false;
-    mutex_lock(m);
+    m->owner = kthread_self();
+    lock_order_taken(m);
     return true;
 }
 
@@ -158,6 +162,7 @@ void kthread_release_internal(kmutex_t* m, int verbose) {
         if (trace.mode) mutex_trace_dump();
         panic("%s: doesn't own mutex %p (%p does, not %p)", "kthread_release_internal", m, m->owner, self);
     }
+    lock_order_released(m);
     hand_over(m);
     if (!m->owner) return;
     if (verbose)

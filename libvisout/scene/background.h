@@ -60,7 +60,8 @@ class Background final : public ContainerNode<1024> {
 
     // ---- The pictures of all displays: background_loader.cpp
     static void allocBuffers();
-    // The first `count` displays are reset and get room for a picture of this size, the others for none.
+    // The first `count` displays are reset and get room for a picture of this size, the others for none. The
+    // caller holds all their locks.
     static void assignBuffers(u32 count, u32 width, u32 height);
     // Gives up the display's running load. `progress` may be null.
     static void startLoad(u32 display, const u8 image[32], BitmapImage* picture, u32* state, float* progress);

@@ -22,7 +22,7 @@ void Background::assignBuffers(u32 count, u32 width, u32 height) {
     if (!pool) return;
     PixBufAllocator allocator(pool);
     for (u32 display = 0; display < MAX_DISPLAYS; ++display) {
-        Background* const root = layout_lock_display(display);
+        Background* const root = layout_root(display);
         if (root && display < count) {
             root->reset();
             Colour* const pixels = allocator.allocate(u32(min<u64>(u64(width) * height, UINT32_MAX)));
@@ -30,7 +30,6 @@ void Background::assignBuffers(u32 count, u32 width, u32 height) {
         } else if (root) {
             root->setBuffer(0, 0, nullptr);  // its earlier memory is now another's
         }
-        layout_unlock_display(display);
     }
 }
 

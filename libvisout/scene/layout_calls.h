@@ -10,8 +10,7 @@ struct BackgroundStyle;
 constexpr u32 MAX_DISPLAYS = 4;
 constexpr u32 BACKGROUND_PATH_SIZE = 32;
 
-Background* layout_lock_display(u32 display);  // its root; null before there are displays
-void layout_unlock_display(u32 display);
+Background* layout_root(u32 display);  // null before there are displays
 const BackgroundStyle& layout_theme_background(u32 display);
 bool layout_theme_changed(u32 display);
 bool layout_background_path(const u8 image[32], char path[BACKGROUND_PATH_SIZE]);  // false: no such file

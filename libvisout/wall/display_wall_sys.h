@@ -79,8 +79,9 @@ class DisplayWallSys {
     bool isResolutionInterlaced(u32 output) const;
     int getWallGrid(u32& cols, u32& rows) const;  // -1: the mode is no grid
 
-    // ---- `update` carves all canvases anew, so its caller holds this mutex until the displays are
-    // invalidated, and the renderer while it draws and transfers. It is taken before any display's lock.
+    // ---- `update` carves all canvases and backgrounds anew: its caller holds this mutex and all displays'
+    // locks until the displays are invalidated. The renderer holds the mutex while it draws and transfers. It
+    // is taken before any display's lock.
     static kmutex_t* canvasMutex();
     int update();  // an output that can't have its new settings keeps its old ones; -1: the last one did
     int transferOutput(u32 output);

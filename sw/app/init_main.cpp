@@ -150,7 +150,7 @@ static void font_system_init() {
 }
 
 static void apply_display_wall() {
-    mutex_guard guard(DisplayWallSys::canvasMutex());
+    const DrawingPause pause;
     DisplayWallSys::instance().update();
 }
 

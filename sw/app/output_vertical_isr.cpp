@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "bsp/serial/late_prints.h"
+#include "layout/layout_mgr.h"
 #include "layout/renderer.h"
 #include "lib/dp/tav_dp.h"
 #include "lib/fpll/tav_fpll_config.h"
@@ -178,18 +179,18 @@ static void update_outputs() {
                                            outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
 }
 
-// While the renderer draws or the clock of another frame rate starts, the wall stays dirty for the next
-// frame.
+// While somebody draws or changes a layout, or the clock of another frame rate starts, the wall stays dirty for
+// the next frame.
 static void apply_display_wall() {
     if (!display_clock_fits()) return output_clock_request();
-    if (!mutex_try_lock(DisplayWallSys::canvasMutex())) return;
+    const TriedDrawingPause pause;
+    if (!pause.taken) return;
     update_wall();
     if (display_clock_fits())
         update_outputs();
     else  // the old rate is back, with a setting that was refused
         DisplayWallSys::instance().setDirty();
     requestInvalidateAll();
-    mutex_unlock(DisplayWallSys::canvasMutex());
 }
 
 // ---- A frame

@@ -79,8 +79,12 @@ TEST_F(SoakJudges, SeeWhatIsLostOrShownWrong) {
 }
 
 TEST_F(SoakJudges, SeeThreadsThatWaitForEachOther) {
-    static ready_mutex first, second;
     const auto harm = [] {
+        // In page memory, where nobody minds their order.
+        static kmutex_t* const locks = to_pointer<kmutex_t>(pmem_alloc_page());
+        static kmutex_t &first = locks[0], &second = locks[1];
+        mutex_init(&first);
+        mutex_init(&second);
         static kthread_t other;
         mutex_lock(&first);
         kthread_create(

@@ -177,6 +177,20 @@ TEST_F(MutexTest, PanicsWhenLockedTwice) {
     EXPECT_TRUE(printed("[test]taken for the first time\r\n")) << console();
 }
 
+TEST_F(MutexTest, PanicsWhenTwoAreEverWaitedForInTheReverseOrder) {
+    static ready_mutex first, second, third;
+    expect_panic("and elsewhere in the reverse order", [] {
+        start_thread("one", 10, [] { const mutex_guard outer(&first), inner(&second); });
+        start_thread("two", 10, [] { const mutex_guard outer(&second), inner(&third); });
+        const mutex_guard outer(&third);
+        EXPECT_TRUE(mutex_try_lock(&first));  // a mere try can't deadlock
+        mutex_unlock(&first);
+        log = "so far no panic";
+        mutex_lock(&first);
+    });
+    EXPECT_EQ(log, "so far no panic");
+}
+
 TEST_F(MutexTest, PanicsWhenSomebodyElseReleasesIt) {
     expect_panic("kthread_release_internal: doesn't own mutex ", [] {
         mutex_init(&mutex);
