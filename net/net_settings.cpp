@@ -4,14 +4,13 @@
 
 #include <cstring>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "net/net_config.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
-
-enum : u32 { LEGACY_SETTINGS = 1, SNMP_SETTINGS = 2, PORT_SETTINGS = 6000, ROUTE_SETTINGS = 6300 };
 
 constexpr u32 net_settings_t::*settings_words[] = {&net_settings_t::address, &net_settings_t::mask,
                                                    &net_settings_t::gateway, &net_settings_t::broadcast,
@@ -20,8 +19,8 @@ constexpr u32 nvcfg_route_t::*route_words[] = {&nvcfg_route_t::destination, &nvc
                                                &nvcfg_route_t::gateway};
 constexpr u32 RESERVED_SIZE = sizeof(net_settings_t::reserved);
 
-static int store(u32 id, const u8* record, u32 size) {
-    return nv_store(u16(id), record, int(size), 20'000, 60'000);
+static int store(u16 id, const u8* record, u32 size) {
+    return nv_store(id, record, int(size), 20'000, 60'000);
 }
 
 template <class T, u32 N>
@@ -35,9 +34,9 @@ static void load_words(T* to, const u8* record, u32 T::*const (&words)[N]) {
 
 // ---- Ports
 
-static int recall_settings(net_settings_t* settings, u32 id) {
+static int recall_settings(net_settings_t* settings, u16 id) {
     u8 record[NET_SETTINGS_SIZE];
-    const int length = nv_recall(u16(id), record, sizeof record);
+    const int length = nv_recall(id, record, sizeof record);
     if (length == sizeof record) {
         std::memcpy(settings->reserved, record, RESERVED_SIZE);
         load_words(settings, record + RESERVED_SIZE, settings_words);
@@ -46,14 +45,14 @@ static int recall_settings(net_settings_t* settings, u32 id) {
 }
 
 int net_settings_read(net_settings_t* settings, u32 port) {
-    const int length = recall_settings(settings, PORT_SETTINGS + port);
-    return length < 0 && port == enet_port() ? recall_settings(settings, LEGACY_SETTINGS) : length;
+    const int length = recall_settings(settings, NV.ports[port]);
+    return length < 0 && port == enet_port() ? recall_settings(settings, NV.old_network) : length;
 }
 
 int net_settings_recall(net_settings_t* settings, u32 port) {
-    int length = recall_settings(settings, PORT_SETTINGS + port);
+    int length = recall_settings(settings, NV.ports[port]);
     if (length < 0 && port == enet_port()) {
-        length = recall_settings(settings, LEGACY_SETTINGS);
+        length = recall_settings(settings, NV.old_network);
         kprintf("net_settings: %s legacy nv location for port %d, length %d\n", length < 0 ? "no" : "found",
                 port, length);
     }
@@ -65,7 +64,7 @@ int net_settings_recall(net_settings_t* settings, u32 port) {
 }
 
 int net_settings_recall_default(net_settings_t* settings) {
-    const int length = recall_settings(settings, LEGACY_SETTINGS);
+    const int length = recall_settings(settings, NV.old_network);
     kprintf("net_settings: %sdefault preset found %p\n", length < 0 ? "no " : "", settings);
     return length;
 }
@@ -74,23 +73,23 @@ int net_settings_store(const net_settings_t* settings, u32 port) {
     u8 record[NET_SETTINGS_SIZE];
     std::memcpy(record, settings->reserved, RESERVED_SIZE);
     store_words(record + RESERVED_SIZE, settings, settings_words);
-    return store(PORT_SETTINGS + port, record, sizeof record);
+    return store(NV.ports[port], record, sizeof record);
 }
 
-int net_settings_delete(u32 port) { return nv_delete(u16(PORT_SETTINGS + port), 20'000, 60'000); }
+int net_settings_delete(u32 port) { return nv_delete(NV.ports[port], 20'000, 60'000); }
 
 // ---- Routes
 
-static u32 route_id(u32 entry) {
+static u16 route_id(u32 entry) {
     // clang-format off
     assert(entry<MAX_ROUTE_NUMBER);
     // clang-format on
-    return ROUTE_SETTINGS + entry;
+    return NV.routes[entry];
 }
 
 int recall_route_settings(nvcfg_route_t* route, u32 entry) {
     u8 record[ROUTE_SETTINGS_SIZE];
-    const int length = nv_recall(u16(route_id(entry)), record, sizeof record);
+    const int length = nv_recall(route_id(entry), record, sizeof record);
     if (length == sizeof record) load_words(route, record, route_words);
     return length;
 }
@@ -104,10 +103,10 @@ int commit_route_settings(const nvcfg_route_t* route, u32 entry) {
 // ---- SNMP
 
 int snmp_settings_recall(u8* settings) {
-    const int length = nv_recall(SNMP_SETTINGS, settings, SNMP_SETTINGS_SIZE);
+    const int length = nv_recall(NV.snmp, settings, SNMP_SETTINGS_SIZE);
     if (length < 0) kprintf("no preset found - SNMP Pkt %p\n", settings);
     return length;
 }
-int snmp_settings_store(const u8* settings) { return store(SNMP_SETTINGS, settings, SNMP_SETTINGS_SIZE); }
+int snmp_settings_store(const u8* settings) { return store(NV.snmp, settings, SNMP_SETTINGS_SIZE); }
 
 }  // namespace mv

@@ -2,6 +2,7 @@
 // function that serves it and, for a change, what its notification repeats.
 #include <cstring>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "layout/documents/window_writer.h"
 #include "layout/layout_mgr.h"
@@ -109,9 +110,8 @@ void getDefaultTheme(Call& c) {
 }
 
 void getTheme(Call& c) {
-    constexpr u32 FIRST_RECORD = 9100;
     char* const text = c.request.scratch;
-    text[max(nvcfg_read(u16(FIRST_RECORD + c.display()), text, RPC_TEXT_BYTES - 1), 0)] = 0;
+    text[max(nvcfg_read(NV.themes[c.display()], text, RPC_TEXT_BYTES - 1), 0)] = 0;
     writeObject(c.success(), "result", [&] { writeText(c.reply, "theme", text[0] ? text : "{}"); });
 }
 void setTheme(Call& c) {

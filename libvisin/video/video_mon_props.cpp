@@ -2,6 +2,7 @@
 
 #include <assert.h>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "sw/fpga_reg_if.h"
@@ -40,11 +41,9 @@ s32& setting(u32 input, u32 word) {
     return record_of(input).words[word];
 }
 
-u16 nv_id(u32 input) { return u16(VIDEO_MON_PROPS_NV_ID + input); }
-
 bool recall(u32 input) {
     stored_t stored;
-    if (nvcfg_read(nv_id(input), stored, sizeof stored) != sizeof stored) return false;
+    if (nvcfg_read(NV.video_monitor[input], stored, sizeof stored) != sizeof stored) return false;
     const mutex_guard guard(&lock);
     for (u32 i = 0; i < video_mon_props_t::WORDS; ++i)
         record_of(input).words[i] = s32(load_be32(stored[1 + i]));
@@ -83,7 +82,7 @@ void videoMonProps_save(u32 input) {
     for (u32 i = 0; i < video_mon_props_t::WORDS; ++i)
         store_be32(stored[1 + i], u32(record_of(input).words[i]));
     mutex_unlock(&lock);
-    nvcfg_store(nv_id(input), stored, sizeof stored);
+    nvcfg_store(NV.video_monitor[input], stored, sizeof stored);
 }
 
 s32 videoMonProps_get(u32 input, u32 word) { return setting(input, word); }

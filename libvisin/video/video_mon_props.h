@@ -8,7 +8,6 @@ struct video_mon_props_t {
     static constexpr u32 SETTINGS = 50, WORDS = 60;  // the rest is spare
     s32 words[WORDS];
 };
-constexpr u16 VIDEO_MON_PROPS_NV_ID = 7000;  // of input 0
 
 void videoMonProps_init(const video_mon_props_t* defaults);  // they are kept; null: the built-in ones
 void videoMonProps_load();                                   // a missing record is stored with the defaults

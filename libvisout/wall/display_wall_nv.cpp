@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "fs/settings/nv_buf.h"
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "json/json_writer.h"
 #include "lib/util/bytes.h"
@@ -11,8 +12,6 @@
 #include "zyk/kprintf.h"
 
 namespace mv {
-
-enum : u16 { NV_WALL = 3600, NV_3D_MODES = 3650, NV_DISPLAYS_JSON = 9010 };
 
 // ---- Records of big-endian words
 
@@ -32,12 +31,12 @@ static bool load_words(u16 id, T& value) {
     return true;
 }
 
-void DisplayWallSys::saveProps() const { store_words(NV_WALL, _active); }
-void DisplayWallSys::saveProps3d() const { store_words(NV_3D_MODES, _mode3D); }
+void DisplayWallSys::saveProps() const { store_words(NV.wall, _active); }
+void DisplayWallSys::saveProps3d() const { store_words(NV.modes_3d, _mode3D); }
 
 void DisplayWallSys::loadProps() {
     WallConfig config;
-    if (!load_words(NV_WALL, config)) return;
+    if (!load_words(NV.wall, config)) return;
     kprintf("DisplayWallSys::%s: Loading settings from NV...\n", __func__);
     puts("WORKING CONFIGURATION OF DISPLAY WALL SYSTEM");
     kprintf("   Wall Mode:          %u\n", config.wallMode);
@@ -53,7 +52,7 @@ void DisplayWallSys::loadProps() {
 }
 
 void DisplayWallSys::loadProps3d() {
-    if (!load_words(NV_3D_MODES, _mode3D)) return;
+    if (!load_words(NV.modes_3d, _mode3D)) return;
     kprintf("DisplayWallSys::%s: Loading 3D settings from NV...\n", __func__);
     for (u32 i = 0; i < _numOutputs; ++i) kprintf("Output %d  3D mode:%u\n", i, _mode3D[i]);
 }
@@ -66,7 +65,7 @@ struct json_record {
 
     bool open(char mode) {
         stream.setbuf(text, sizeof text);
-        return stream.open(NV_DISPLAYS_JSON, mode) >= 0;
+        return stream.open(NV.displays_json, mode) >= 0;
     }
 };
 

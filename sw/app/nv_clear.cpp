@@ -2,6 +2,7 @@
 
 #include "bsp/board_support.h"
 #include "bsp/serial/serial_ports.h"
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "sw/menus/menu.h"
 #include "sw/sdi/spartan_words.h"
@@ -18,7 +19,7 @@ static void clear_low_level() {
 }
 
 static void clear_high_level() {
-    for (u16 id = 100; id <= 103; ++id) nvcfg_delete(id);
+    for (u32 n = 0; n < NV.high_level.count; ++n) nvcfg_delete(NV.high_level[n]);
     nvcfg_flush();
     puts("High Level NV cleared.");
     puts("Rebooting card now...\n");

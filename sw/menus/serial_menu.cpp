@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "libmv/protocols/serial/pipe_uart.h"
@@ -33,7 +34,7 @@ static s32 serial_menu_apply() {
     const s32 words[] = {VERSION, s.baud, s.data_bits, s.parity, s.stop_bits, 0, s.interface};
     u8 record[sizeof words];
     for (u32 n = 0; n < std::size(words); ++n) store_be32(record + 4 * n, u32(words[n]));
-    nvcfg_store(NV_AUX_SERIAL, record, sizeof record);
+    nvcfg_store(NV.aux_serial, record, sizeof record);
     nvcfg_flush();
     aux_uart().configure(s.baud, s.data_bits, s.parity, s.stop_bits, 0, s.interface);
     puts("done");

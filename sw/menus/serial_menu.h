@@ -4,8 +4,6 @@
 
 namespace mv {
 
-constexpr u16 NV_AUX_SERIAL = 7;
-
 extern const MenuItem serial_menu;
 extern const MenuItem serial_protocol_item;  // not among its children
 

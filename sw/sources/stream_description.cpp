@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "fs/settings/nv_buf.h"
+#include "fs/settings/nv_ids.h"
 #include "fs/streams/ecompbuf.h"
 #include "lib/util/number.h"
 #include "qosl/parser.h"
@@ -129,7 +130,7 @@ struct Chain {
             kprintf("%s: NV buffer size (%u) too large\n", caller, RECORD_SIZE);
             return false;
         }
-        if (record.open(VIDEO_STREAMS_NV_ID, mode) < 0) return false;
+        if (record.open(NV.streams, mode) < 0) return false;
         huffman.open(&record, mode);
         lz.open(&huffman, mode);
         return true;

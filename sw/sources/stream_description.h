@@ -35,7 +35,6 @@ class SemStream : public Semantics {
     u32 _madeCount = 0;
 };
 
-constexpr u16 VIDEO_STREAMS_NV_ID = 5200;
 int ms_stream_mgr_save();  // if any stream needs it. -1: the record stays as it was
 int ms_stream_mgr_load();  // -1: there is no record, or it is damaged
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
@@ -107,7 +108,7 @@ bool router_get_ack() { return acknowledge; }
 
 void router_set_ack(bool on) {
     const u8 stored = acknowledge = on;
-    nvcfg_store(NV_ROUTER_ACK, &stored, 1);
+    nvcfg_store(NV.router_ack, &stored, 1);
     nvcfg_flush();
 }
 
@@ -163,7 +164,7 @@ s32 process_cmd(const char* command) {
 
 void ascii_router_main() {
     u8 stored = 0;
-    if (nvcfg_read(NV_ROUTER_ACK, &stored, 1) < 1)
+    if (nvcfg_read(NV.router_ack, &stored, 1) < 1)
         puts("Unable to recall ascii umd protocol properties -- using defaults");
     acknowledge = stored == 1;
     read_router_file();

@@ -7,7 +7,6 @@
 namespace mv {
 
 // ---- The router reports by itself. Names are in "cf:router.cfg".
-constexpr u16 NV_ROUTER_ACK = 4000;
 
 [[noreturn]] void ascii_router_main();
 s32 read_router_file();                // 0, or -1 without the file

@@ -2,6 +2,7 @@
 
 #include <assert.h>
 
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "lib/util/bytes.h"
 #include "zyk/kmutex.h"
@@ -18,7 +19,6 @@ struct Reader {
     u32 option = 0;
 };
 
-constexpr u16 LTC_NV_ID = 23;
 struct StoredSettings {
     u8 offset[READERS][4], offset_enabled[READERS], unused[2], option[READERS][4];
 };
@@ -35,7 +35,7 @@ void save() {
         stored.offset_enabled[i] = readers[i].offset_enabled;
         store_be32(stored.option[i], readers[i].option);
     }
-    nvcfg_store(LTC_NV_ID, &stored, sizeof stored);
+    nvcfg_store(NV.timecode, &stored, sizeof stored);
     nvcfg_flush();
 }
 
@@ -61,7 +61,7 @@ void ltc_init() {
     mutex_guard guard(&lock);
     initialised = true;
     StoredSettings stored = {};
-    if (nvcfg_read(LTC_NV_ID, &stored, sizeof stored) < 0) stored = {};
+    if (nvcfg_read(NV.timecode, &stored, sizeof stored) < 0) stored = {};
     bool corrected = false;
     for (u32 i = 0; i < READERS; ++i) {
         const u32 option = load_be32(stored.option[i]);

@@ -4,6 +4,7 @@
 
 #include "board/fpga/pipe_uart_ports.h"
 #include "fs/devfile/devfile.h"
+#include "fs/settings/nv_ids.h"
 #include "fs/settings/nvcfg.h"
 #include "libmv/protocols/serial/pipe_uart.h"
 #include "libmv/protocols/serial/routers.h"
@@ -103,7 +104,7 @@ TEST_F(AuxPort, TheMenuStoresAndAppliesTheLineSettings) {
         EXPECT_EQ(ports->written(DIVISOR), 0x210000u + 1301);
         EXPECT_EQ(ports->written(PARITY), 0x800A000A);
         std::string record(28, 0);
-        nvcfg_read(NV_AUX_SERIAL, record.data(), 28);
+        nvcfg_read(NV.aux_serial, record.data(), 28);
         EXPECT_EQ(record, "\0\0\0\1\0\0\x25\x80\0\0\0\x08\0\0\0\2\0\0\0\2\0\0\0\0\0\0\0\0"s);
     });
 }
