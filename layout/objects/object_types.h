@@ -1,5 +1,7 @@
 // The kinds of objects that a layout is made of. The class of each has its number as `TYPE`.
 #pragma once
+#include <iterator>
+
 #include "libvisout/scene/graphics_node.h"
 
 namespace mv {
@@ -14,12 +16,15 @@ enum object_type_t : u32 {
     OBJECT_SUR_SOUND,
     OBJECT_TABLE,
     OBJECT_GPO,
+    NUM_OBJECT_TYPES  // with the root, which is type 0
 };
+static_assert(GraphicsNode::TYPE_UNKNOWN == NUM_OBJECT_TYPES);
 
 // In documents. Neither the first nor the last can be created.
-constexpr const char* OBJECT_TYPE_NAMES[GraphicsNode::TYPE_UNKNOWN + 1] = {
-    "root",    "video",     "rect",  "label", "analog_clock", "image",
-    "lvl_bar", "sur_sound", "table", "gpo",   "unknown"};
+constexpr const char* OBJECT_TYPE_NAMES[] = {"root",         "video", "rect",    "label",
+                                             "analog_clock", "image", "lvl_bar", "sur_sound",
+                                             "table",        "gpo",   "unknown"};
+static_assert(std::size(OBJECT_TYPE_NAMES) == NUM_OBJECT_TYPES + 1);
 
 // Where the bars of a meter grow. A label's direction has the same names.
 enum : u32 { BAR_NORTH, BAR_SOUTH, BAR_EAST, BAR_WEST };
