@@ -44,7 +44,7 @@ struct FaultTriggerState {
 bool evaluateTrigger(FaultTriggerState& state, const FaultTrigger& trigger, const VideoDisplay* video);
 void faultText(char* buffer, u32 size, const FaultTrigger::Entry& entry, const VideoDisplay* video);
 
-// ---- Names (fault_names.cpp)
+// ---- Names (trigger_names.cpp)
 constexpr u32 NUM_FAULT_KEYS = 193;
 constexpr u32 FAULT_KEY_AUDIO_MONITORED = 160;  // no fault: the window has the display's sound
 

@@ -1,8 +1,14 @@
+#include <cstring>
+#include <iterator>
+#include <set>
+#include <sstream>
+
 #include "layout/objects/gpo_obj.h"
 #include "layout/objects/rect_obj.h"
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/names.h"
 #include "libmv/protocols/vgpi_store.h"
+#include "libvisin/faults/fault_names.h"
 #include "tests/layout/drivers/driver_test.h"
 #include "tests/support/video/fault_log.h"
 
@@ -42,6 +48,44 @@ TEST_F(DriverTest, AFaultsNameMeansTheBitThatTheInputSets) {
         for (u32 row = 0; row < NUM_FAULT_KEYS; ++row) EXPECT_EQ(faultIndexFromName(faultKeyName(row)), row);
         EXPECT_EQ(faultIndexFromName("phaserev"), 3u);
         EXPECT_EQ(faultIndexFromName("other"), 0u);
+    });
+}
+
+// What a fault's name says, whichever of the tables it comes from.
+std::multiset<std::string> meaning(std::string text) {
+    // clang-format off
+    const std::pair<const char*, const char*> same[] = {
+        {"Gr. A", "Gr. 1"}, {"Gr. B", "Gr. 2"}, {"Gr. C", "Gr. 3"}, {"Gr. D", "Gr. 4"}, {"Gr. ", "Gr."},
+        {"Ch. 12", "Ch. 1/2"}, {"Ch. 34", "Ch. 3/4"}, {"Ch. ", "Ch."},
+        {"GPI", "GPI "}, {" 0", " "}, {"SCTE", "Scte"}, {"Std.", "Standard"}, {"(AP)", ""},
+        {"Loss of", "Loss"}, {"Loud Over", "Loudness Over"}, {"Loud Silence", "Loudness Low"},
+        {"Video Type", "Video Standard"}, {"PR", "Program Rating"}, {"Code Mismatch", "Mismatch"},
+    };
+    // clang-format on
+    for (const auto& [from, to] : same)
+        if (const size_t at = text.find(from); at != text.npos) text.replace(at, strlen(from), to);
+    std::istringstream words(text);
+    return {std::istream_iterator<std::string>(words), {}};
+}
+
+TEST_F(DriverTest, AFaultIsTheSameByItsBitInAllTables) {
+    run([] {
+        fault_names_init();
+        const IFaultMgr& faults = video_input(0).getFaultMgr();
+        u32 compared = 0;
+        for (u32 id = 0; id < MAX_FAULTS; ++id) {
+            if (!faults.isRegistered(visin_fault_id_t(id))) continue;
+            const u32 bit = faults.wordOf(visin_fault_id_t(id)) * 32 + faults.bitOf(visin_fault_id_t(id));
+            std::vector<std::string> texts;
+            for (u32 row = 0; row < NUM_FAULT_KEYS; ++row)
+                if (u32(faultBit(row)) == bit) texts.push_back(faultDisplayName(row));
+            ASSERT_EQ(texts.size(), 1u) << "layouts can't name fault " << id;
+            const fault_name_t& name = fault_name_table[bit];
+            if (!name.length) continue;  // the newer ones have none
+            EXPECT_EQ(meaning({name.text, name.text + name.length}), meaning(texts[0])) << texts[0];
+            ++compared;
+        }
+        EXPECT_EQ(compared, 142u);
     });
 }
 
