@@ -1,6 +1,7 @@
 // The processor's DMA controller: four channels that move blocks between memory and the FPGAs. Who uses a
 // channel holds its lock from the start of a transfer until dma_wait has told how it ended.
 #pragma once
+#include "lib/util/lock_scope.h"
 #include "zyk/memory/mm.h"
 
 namespace mv {
@@ -10,6 +11,7 @@ constexpr u32 DMA_CHANNELS = 4;
 void dma_channel_init(u32 channel, int priority);  // of its interrupt
 void dma_lock(u32 channel);
 void dma_unlock(u32 channel);
+using dma_guard = LockScope<dma_lock, dma_unlock, u32>;
 
 // Both wait until the channel is free, start and return at once. Addresses are physical.
 enum dma_mode : u32 {

@@ -247,9 +247,8 @@ void LayoutMgr::unlockObject(GraphicsNode* object) {
 }
 
 int LayoutMgr::touchRegistry() {
-    lockAll();
+    const AllDisplaysGuard guard;
     ObjectRegistry::maintain();
-    unlockAll();
     return 0;
 }
 
@@ -281,8 +280,12 @@ void LayoutMgr::broadcastEvent(const LayoutEvent& event) {
 }
 
 void LayoutMgr::invalidateDisplay(u32 n, bool lock) {
-    if (Background* const root = lock ? lockDisplay(n) : getDisplayRoot(n)) root->invalidate();
-    if (lock) unlockDisplay(n);
+    if (lock) {
+        const DisplayGuard guard(n);
+        invalidateDisplay(n, false);
+    } else if (Background* const root = getDisplayRoot(n)) {
+        root->invalidate();
+    }
 }
 
 void LayoutMgr::invalidateAll(bool lock) {
@@ -304,9 +307,8 @@ int LayoutMgr::setCursorPosition(u32 n, Point p) {
 }
 
 int LayoutMgr::reloadCursors() {
-    lockAll();
+    const AllDisplaysGuard guard;
     Cursor::load();
-    unlockAll();
     return 0;
 }
 
@@ -333,9 +335,8 @@ static void dumpTree(const GraphicsNode* node, u32 depth) {
 
 void LayoutMgr::dumpDisplay(u32 n) {
     const held_prints page;
-    lockAll();
+    const AllDisplaysGuard guard;
     if (const Background* const root = getDisplayRoot(n)) dumpTree(root, 0);
-    unlockAll();
 }
 
 void layoutNotImplemented() { puts("Not implemented."); }

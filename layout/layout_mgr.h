@@ -3,6 +3,7 @@
 // it says otherwise. For a display above 3 it does nothing, and answers 0, null or its error.
 #pragma once
 #include "layout/objects/object_types.h"
+#include "lib/util/lock_scope.h"
 #include "libvisout/scene/background.h"
 #include "libvisout/scene/layout_calls.h"
 
@@ -115,6 +116,18 @@ class DisplayGuard {
 
   private:
     u32 _display;
+};
+
+using AllDisplaysGuard = LockScope<LayoutMgr::lockAll, LayoutMgr::unlockAll>;
+
+// The same with an object of it.
+struct ObjectGuard {
+    ObjectGuard(u32 n, u32 id) : object(LayoutMgr::lockObject(n, id)) {}
+    ~ObjectGuard() { LayoutMgr::unlockObject(object); }
+    ObjectGuard(const ObjectGuard&) = delete;
+    ObjectGuard& operator=(const ObjectGuard&) = delete;
+
+    GraphicsNode* const object;  // null: there is none, and nothing is locked
 };
 
 // For its scope nothing is drawn, not even what was recorded before: fonts and pictures can be replaced.

@@ -2,6 +2,7 @@
 // new one in their `update`: isChanged holds for exactly one whole pass, the first that begins after `set`.
 #pragma once
 #include "layout/style.h"
+#include "lib/util/lock_scope.h"
 #include "libvisout/scene/background.h"
 
 namespace mv {
@@ -54,6 +55,7 @@ struct LayoutTheme {
     static void lockDump();
     static void unlockDump();
 };
+using LayoutDumpGuard = LockScope<LayoutTheme::lockDump, LayoutTheme::unlockDump>;
 
 const LayoutTheme* getLayoutTheme(u32 display);  // 0 to 3
 void themeNotImplemented();

@@ -100,6 +100,12 @@ static void renderOutputs() {
     }
 }
 
+static void runDrivers() {
+    const AllDisplaysGuard guard;
+    prot_umd_input_states_build();
+    DataDriverMgr::updateAll();
+}
+
 void framePass() {
     LayoutTheme::takeChanged();
     LayoutTheme::advanceBlink(timer.seconds());
@@ -107,10 +113,7 @@ void framePass() {
     announceChangedFonts();
     Background::loadStep();
     names_snapshot();
-    LayoutMgr::lockAll();
-    prot_umd_input_states_build();
-    DataDriverMgr::updateAll();
-    LayoutMgr::unlockAll();
+    runDrivers();
     renderOutputs();
     LayoutTheme::clearChanged();
 }

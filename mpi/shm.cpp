@@ -152,6 +152,14 @@ static bool join(u32 size) {
     return true;
 }
 
+static bool join_at(u32 address, u32 size) {
+    const mpi_guard guard(&shm_pool_lock);
+    pshm_control_area = to_pointer<u8>(address);
+    const bool joined = join(size);
+    if (!joined) pshm_control_area = nullptr;
+    return joined;
+}
+
 int mod_init(u32 address, u32 size) {
     if (pshm_control_area) {
         kprintf("%s: mod memory pool was inited before\n", "mod_init");
@@ -162,12 +170,7 @@ int mod_init(u32 address, u32 size) {
         return -1;
     }
     mpi_channel_table_clear();
-    Mpi_lock(&shm_pool_lock);
-    pshm_control_area = to_pointer<u8>(address);
-    const bool joined = join(size);
-    if (!joined) pshm_control_area = nullptr;
-    Mpi_unlock(&shm_pool_lock);
-    if (!joined) {
+    if (!join_at(address, size)) {
         Mpi_mutex_destroy(&shm_pool_lock);
         return -1;
     }

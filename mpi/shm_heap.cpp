@@ -82,15 +82,18 @@ static u8* find_free(ShmHeap& heap) {
     return nullptr;
 }
 
-static u8* mod_malloc_heap(u32 size, ShmHeap& heap) {
-    Mpi_lock(&heap.lock);
-    u8* block = find_free(heap);
+static u8* take_block(u32 size, ShmHeap& heap) {
+    const mpi_guard guard(&heap.lock);
+    u8* const block = find_free(heap);
     if (block) {
         shm_write(block + BLOCK_USED_SIZE, size);
         shm_write(block + BLOCK_FLAGS, BUSY);
     }
-    Mpi_unlock(&heap.lock);
-    if (block) return block + BLOCK_HEADER;
+    return block;
+}
+
+static u8* mod_malloc_heap(u32 size, ShmHeap& heap) {
+    if (u8* const block = take_block(size, heap)) return block + BLOCK_HEADER;
     kprintf("%s: size[%d], pool[%d] run out of memory\n", "mod_malloc_heap", size, 1u << heap.order);
     return nullptr;
 }
@@ -102,6 +105,18 @@ void* mod_malloc(u32 size) {
         if (u8* memory = mod_malloc_heap(size, heap)) return memory;
     }
     return nullptr;
+}
+
+// False: what its header says can't be, and it stays as it is.
+static bool give_block(ShmHeap& heap, u8* block, u32* flags, u32* size) {
+    const mpi_guard guard(&heap.lock);
+    *flags = shm_read(block + BLOCK_FLAGS);
+    *size = shm_read(block + BLOCK_USED_SIZE);
+    if (!(*flags & BUSY) || *size > heap.m_block_size) return false;
+    shm_write(block + BLOCK_USED_SIZE, 0);
+    shm_write(block + BLOCK_FLAGS, *flags & ~BUSY);
+    heap.next = heap.index_of(block) + 1;
+    return true;
 }
 
 void mod_free(void* address) {
@@ -118,15 +133,8 @@ void mod_free(void* address) {
         kprintf("%s: ptr[%p], wrong signature[0x%x]\n", "mod_free", memory, magic);
         return;
     }
-    Mpi_lock(&heap->lock);
-    const u32 flags = shm_read(block + BLOCK_FLAGS), size = shm_read(block + BLOCK_USED_SIZE);
-    const bool in_order = (flags & BUSY) && size <= heap->m_block_size;
-    if (in_order) {
-        shm_write(block + BLOCK_USED_SIZE, 0);
-        shm_write(block + BLOCK_FLAGS, flags & ~BUSY);
-        heap->next = heap->index_of(block) + 1;
-    }
-    Mpi_unlock(&heap->lock);
+    u32 flags, size;
+    const bool in_order = give_block(*heap, block, &flags, &size);
     if (!(flags & BUSY))
         kprintf("%s: ptr[%p], wrong flag[0x%x]\n", "mod_free", memory, flags);
     else if (!in_order)

@@ -2,6 +2,7 @@
 // take turns overrides lock and unlock, which its register sequences call.
 #pragma once
 #include "board/door.h"
+#include "lib/util/lock_scope.h"
 #include "lib/util/types.h"
 
 namespace mv {
@@ -17,5 +18,6 @@ class HWAccessControl {
   protected:
     ~HWAccessControl() = default;
 };
+using HWAccessGuard = LockScope<&HWAccessControl::lock, &HWAccessControl::unlock, HWAccessControl*>;
 
 }  // namespace mv

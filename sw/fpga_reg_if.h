@@ -4,6 +4,7 @@
 //     fpga_write(hw_out_reg(output, 0x1b), u64(page) << 24);
 //     const u32 pending = u32(fpga_read({bank, 4}));
 #pragma once
+#include "lib/util/lock_scope.h"
 #include "lib/util/types.h"
 
 namespace mv {
@@ -50,6 +51,7 @@ void hw_indirect_write(u32 bank, u32 base, u32 offset, u32 data);
 u32 hw_indirect_read(u32 bank, u32 base, u32 offset);
 void hw_lock();  // for other ports that take several registers; not recursive
 void hw_unlock();
+using hw_guard = LockScope<hw_lock, hw_unlock>;
 // Gives such a port a command and waits while bit 0 of its other register is set. False: it stayed so.
 bool hw_port_command(u32 bank, u32 command_index, u32 busy_index, u64 command);
 

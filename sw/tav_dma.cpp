@@ -38,14 +38,12 @@ static bool move_block(u32 channel, const void* buffer, u32 bank, u64 offset, u3
     sync();
 
     trace_begin(TRACE, channel + 1);
-    dma_lock(channel);
+    const dma_guard guard(channel);
     if (channel == REGISTER_WRITES)
         dma_direct(channel, here, there, byte_count);
     else
         dma_direct(channel, there, here, byte_count);
-    const bool done = dma_wait(channel);
-    dma_unlock(channel);
-    return done;
+    return dma_wait(channel);
 }
 
 bool dma0_reg_read(void* destination, hw_reg first, u32 byte_count) {
@@ -135,10 +133,9 @@ void dma0_start(u32 output_num) {
     constexpr u32 ALWAYS_BY_FPGA_1 = 7;  // a product
     trace_name(TRACE, "DMA");
     trace_begin(TRACE, DISPLAYS + 1);
-    dma_lock(DISPLAYS);
+    const dma_guard guard(DISPLAYS);
     dma_chain_start(DISPLAYS, to_address(list.descriptors),
                     cardinfo_board_id() == ALWAYS_BY_FPGA_1 ? 1 : hw_out_to_bank(output_num));
-    dma_unlock(DISPLAYS);
     list.added = 0;
     sent_last = &list;
 }

@@ -1,6 +1,7 @@
 // The captions that lie ready for the scalers: a grid of cells for each input. A decoder draws a whole
 // CaptionGrid aside and shows it; a scaler's upload copies the cells while it holds the buffer's lock.
 #pragma once
+#include "lib/util/lock_scope.h"
 #include "lib/util/types.h"
 #include "zyk/kmutex.h"
 
@@ -45,6 +46,7 @@ struct osd_cc_layout_t {  // in pixels of the reference raster, which is the inp
 OsdCaptionBuffer* osd_cc_buffer_get(u32 source);
 inline void osd_cc_lock(OsdCaptionBuffer* buffer) { mutex_lock(&buffer->lock); }
 inline void osd_cc_unlock(OsdCaptionBuffer* buffer) { mutex_unlock(&buffer->lock); }
+using osd_cc_guard = LockScope<osd_cc_lock, osd_cc_unlock, OsdCaptionBuffer*>;
 inline void osd_cc_set_active(OsdCaptionBuffer* buffer, bool active) { buffer->active = active; }
 u32 osd_cc_get_caption_type(const OsdCaptionBuffer* buffer);  // 1: digital, 0: line 21 or teletext
 void osd_cc_get_layout(const OsdCaptionBuffer* buffer, osd_cc_layout_t* layout);

@@ -9,25 +9,26 @@ namespace mv {
 static constexpr const flash_driver_t* drivers[] = {&intel_c3_driver, &intel_p3x_driver};
 static const flash_driver_t* driver;  // of the chips that were found
 
+static void find_driver(u32 base) {
+    const mpi_flash_guard guard;
+    for (const flash_driver_t* candidate : drivers)
+        if (!driver && candidate->attach(base) == 0) driver = candidate;
+}
+
 void flash_init(u32 base, u32) {
     static bool initialised;
     if (initialised) return;
     initialised = true;
     puts("flash_init");
-    mpi_flash_lock();
-    for (const flash_driver_t* candidate : drivers)
-        if (!driver && candidate->attach(base) == 0) driver = candidate;
-    mpi_flash_unlock();
+    find_driver(base);
     if (!driver) puts("warning: no flash driver found");
 }
 
 template <class R, class... A>
 static R locked(R (*flash_driver_t::*operation)(A...), std::type_identity_t<A>... a) {
     if (!driver) return R{};
-    mpi_flash_lock();
-    const R result = (driver->*operation)(a...);
-    mpi_flash_unlock();
-    return result;
+    const mpi_flash_guard guard;
+    return (driver->*operation)(a...);
 }
 
 u32 flash_size() { return locked(&flash_driver_t::size, 0); }

@@ -177,14 +177,17 @@ static bool nv_write_due(bool force) {
     }
 }
 
+static bool nv_is_dirty(timeout_t* until_due) {
+    const mutex_guard guard(&nv_mutex);
+    const nv_t* const next = nv_first_dirty();
+    if (next) timeout_in_ms(until_due, u64(max(ms_until(nv_time(next)), 0)));
+    return next;
+}
+
 // Until the first entry falls due or another one changes.
 static void nv_wait() {
     timeout_t limit;
-    mutex_lock(&nv_mutex);
-    const nv_t* const next = nv_first_dirty();
-    if (next) timeout_in_ms(&limit, u64(max(ms_until(nv_time(next)), 0)));
-    mutex_unlock(&nv_mutex);
-    if (next)
+    if (nv_is_dirty(&limit))
         procure_until(&nv_changed, &limit, "p1:nv");
     else
         procure_one(&nv_changed, "p1:nv");
@@ -213,22 +216,23 @@ void nv_reinit(void* cache, u32 block_size, u32 base) {
     nv_load(base ? base : nv_default_base(block_size), cache, block_size);
 }
 
+static bool nv_change(u16 id, const void* data, int size, u32 delay_ms, u32 max_delay_ms) {
+    const mutex_guard guard(&nv_mutex);
+    nv_t* const p = nv_cache_alloc(id, u16(size));
+    if (!p) return false;
+    if (size) std::memcpy(nv_data(p), data, u32(size));
+    const u32 now = tb_now_ms32();
+    p->due = now + delay_ms;
+    if (!p->dirty_next) p->deadline = now + max_delay_ms;
+    nv_dirty_remove(p);
+    nv_dirty_insert(p);
+    return true;
+}
+
 int nv_store(u16 id, const void* data, int size, u32 delay_ms, u32 max_delay_ms) {
     assert_in("int nv_store(short unsigned int, const void*, int, unsigned int, unsigned int)",
               size < (1 << 16));
-    if (id == 0 || size < 0) return -1;
-    mutex_lock(&nv_mutex);
-    nv_t* p = nv_cache_alloc(id, u16(size));
-    if (p) {
-        if (size) std::memcpy(nv_data(p), data, u32(size));
-        const u32 now = tb_now_ms32();
-        p->due = now + delay_ms;
-        if (!p->dirty_next) p->deadline = now + max_delay_ms;
-        nv_dirty_remove(p);
-        nv_dirty_insert(p);
-    }
-    mutex_unlock(&nv_mutex);
-    if (!p) return -1;
+    if (id == 0 || size < 0 || !nv_change(id, data, size, delay_ms, max_delay_ms)) return -1;
     procure_signal_one(&nv_changed);
     return 0;
 }

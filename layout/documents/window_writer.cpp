@@ -97,22 +97,24 @@ Size LayoutMgr::getSize(u32 n) {
     return {area.w, area.h};
 }
 
+// And collects the records of its windows.
+static const NodeInfo* writeRoot(u32 n, JsonWriter& writer) {
+    const DisplayGuard display(n);
+    LayoutMgr::placeRoot(n);
+    writer.writeInt("width", LayoutMgr::getSize(n).w);
+    writer.writeInt("height", LayoutMgr::getSize(n).h);
+    display.root->toJson(writer);
+    return collectChildren(display.root);
+}
+
 void LayoutMgr::writeLayoutJson(u32 n, JsonWriter& writer) {
     if (n >= MAX_DISPLAYS) return;
     DisplayWallSys::instance().waitUntilApplied();
-    LayoutTheme::lockDump();
-    const Background* const root = lockDisplay(n);
-    placeRoot(n);
-    writer.writeInt("width", getSize(n).w);
-    writer.writeInt("height", getSize(n).h);
-    root->toJson(writer);
-    const NodeInfo* const windows = collectChildren(root);
-    unlockDisplay(n);
-
+    const LayoutDumpGuard records;
+    const NodeInfo* const windows = writeRoot(n, writer);
     writer.beginObject("windows");
     writeWindowList(writer, windows);
     writer.endObject();
-    LayoutTheme::unlockDump();
 }
 
 void LayoutMgr::writeBackgroundJson(u32 n, JsonWriter& writer) {

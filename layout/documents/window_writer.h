@@ -1,5 +1,5 @@
 // Writes objects out in the language of layouts. Collect their records under the display's lock and write
-// them after it is released, all between LayoutTheme::lockDump and unlockDump.
+// them after it is released, all under a LayoutDumpGuard.
 #pragma once
 #include "json/json_writer.h"
 #include "libvisout/scene/graphics_node.h"

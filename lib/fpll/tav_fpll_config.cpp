@@ -26,17 +26,14 @@ bool TAVFPLLConfig::execute(u32 command) {  // false: it did not end
 }
 
 void TAVFPLLConfig::write_reg(u32 reg, u32 value) {
-    hw_lock();
+    const hw_guard guard;
     fpga_write({_bank, PLL_DATA}, value);
     execute(PLL_WRITE | reg);
-    hw_unlock();
 }
 
 u32 TAVFPLLConfig::read_reg(u32 reg) {
-    hw_lock();
-    const u32 value = execute(PLL_READ | reg) ? u32(fpga_read({_bank, PLL_RESULT})) : 0;
-    hw_unlock();
-    return value;
+    const hw_guard guard;
+    return execute(PLL_READ | reg) ? u32(fpga_read({_bank, PLL_RESULT})) : 0;
 }
 
 void TAVFPLLConfig::delay_ms(u32 ms) { sleep_ms(ms); }

@@ -151,9 +151,10 @@ void uc_scaler_osd_prog_char_table(u32 scaler, u32 p, u32 source) {
     char codes[OSD_MAX_CELLS] = {}, colours[OSD_MAX_CELLS] = {};
     u32 rows = 0, columns = 0;
     OsdCaptionBuffer* const buffer = osd_cc_buffer_get(source);
-    osd_cc_lock(buffer);
-    osd_cc_take_changes(buffer, codes, colours, &rows, &columns);
-    osd_cc_unlock(buffer);
+    {
+        const osd_cc_guard guard(buffer);
+        osd_cc_take_changes(buffer, codes, colours, &rows, &columns);
+    }
     // clang-format off
     assert(MAX_OSD_CANVAS_ROWS_MAX*MAX_OSD_CANVAS_COLS_MAX >= rows*columns);
     // clang-format on

@@ -1,6 +1,7 @@
 // Locks as objects, for code that is given its lock. Each is held by one thread at a time; only the recursive
 // one may be taken again by its holder.
 #pragma once
+#include "lib/util/lock_scope.h"
 #include "zyk/kmutex.h"
 #include "zyk/procure.h"
 
@@ -16,6 +17,8 @@ class MutexBase {
   protected:
     ~MutexBase() = default;
 };
+
+using MutexBaseGuard = LockScope<&MutexBase::acquire, &MutexBase::release, MutexBase*>;
 
 class KernelMutex final : public MutexBase {
   public:

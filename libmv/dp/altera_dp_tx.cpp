@@ -1,5 +1,6 @@
 #include "libmv/dp/altera_dp_tx.h"
 
+#include "lib/util/lock_scope.h"
 #include "lib/util/number.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
@@ -102,10 +103,8 @@ bool AlteraDPTx::aux_transaction(aux_command cmd, u32 address, u8* buffer, int l
 }
 
 bool AlteraDPTx::aux_locked(aux_command cmd, u32 address, u8* buffer, int length) {
-    lock();
-    const bool done = aux_transaction(cmd, address, buffer ? buffer : aux_buf, length);
-    unlock();
-    return done;
+    const LockScope<&AlteraDPTx::lock, &AlteraDPTx::unlock, AlteraDPTx*> channel(this);
+    return aux_transaction(cmd, address, buffer ? buffer : aux_buf, length);
 }
 bool AlteraDPTx::aux_write(u32 address, int length, u8* buffer) {
     return aux_locked(AUX_WRITE, address, buffer, length);

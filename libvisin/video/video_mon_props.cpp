@@ -75,13 +75,16 @@ void videoMonProps_reset(u32 input) {
     record_of(input) = *default_record;
 }
 
-void videoMonProps_save(u32 input) {
-    stored_t stored;
+static void write_record(u32 input, stored_t& stored) {
+    const mutex_guard guard(&lock);
     store_be32(stored[0], VERSION);
-    mutex_lock(&lock);
     for (u32 i = 0; i < video_mon_props_t::WORDS; ++i)
         store_be32(stored[1 + i], u32(record_of(input).words[i]));
-    mutex_unlock(&lock);
+}
+
+void videoMonProps_save(u32 input) {
+    stored_t stored;
+    write_record(input, stored);
     nvcfg_store(NV.video_monitor[input], stored, sizeof stored);
 }
 

@@ -53,7 +53,7 @@ void WindowCmdBufs::status() const {
 void WindowCmdBufs::dump() const {
     constexpr u32 PAUSE_MS = 10;  // for the console to keep up
     const CmdBuf &pa = _pa[_current], &ed = _ed[_current];
-    VideoWinMgr::instance().lock();
+    const WindowsGuard windows;
     kprintf("Window Commands\n");
     kprintf("PA Command List (%d cmds)\n", pa._cmd_count);
     for (u32 i = 0; i < pa._cmd_count; ++i) {
@@ -65,7 +65,6 @@ void WindowCmdBufs::dump() const {
         kprintf("%u: %08x %08x\n", i, ed._words[2 * i], ed._words[2 * i + 1]);
         sleep_ms(PAUSE_MS);
     }
-    VideoWinMgr::instance().unlock();
 }
 
 }  // namespace mv

@@ -21,15 +21,20 @@ void etsec_mii_submit(etsec_softc* first_port, mii_request* request) {
     if (first_port->mii_queue == request) begin(first_port, request);
 }
 
-void etsec::mii_interrupt(etsec_softc* port, u32 events) {
-    mutex_lock(&port->mii_lock);
+// The request that has ended, or null. The next one begins.
+static mii_request* end_request(etsec_softc* port, u16* value) {
+    const mutex_guard guard(&port->mii_lock);
     mii_request* const request = port->mii_queue;
-    const u16 value = request && request->read ? u16(read(port, MIIMSTAT)) : 0;
+    *value = request && request->read ? u16(read(port, MIIMSTAT)) : 0;
     write(port, MIIMCOM, 0);
     if (request) port->mii_queue = request->next;
     if (port->mii_queue) begin(port, port->mii_queue);
-    mutex_unlock(&port->mii_lock);
-    if (request) request->done(request, events, value);
+    return request;
+}
+
+void etsec::mii_interrupt(etsec_softc* port, u32 events) {
+    u16 value;
+    if (mii_request* const request = end_request(port, &value)) request->done(request, events, value);
 }
 
 namespace {

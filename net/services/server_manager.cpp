@@ -111,21 +111,19 @@ int ServerManager::callHandler(u8 type, u16 length, const u8* payload) {
 
 void ServerManager::replace_client() {
     drop_client(SECOND_CLIENT);
-    _send_lock.acquire();
+    const MutexBaseGuard guard(&_send_lock);
     if (_listener.acceptComplete(&_client, &_peer, nullptr) < 0)
         ++_accept_failures;
     else
         begin_connection();
-    _send_lock.release();
 }
 
 // A sender holds the lock for as long as the client doesn't read: the hanging up comes first.
 void ServerManager::drop_client(Reason reason) {
     const bool ours_to_close = _client.hangUp();
-    _send_lock.acquire();
+    const MutexBaseGuard guard(&_send_lock);
     if (ours_to_close) close_client(reason);
     _state = WAITING;
-    _send_lock.release();
 }
 
 void ServerManager::close_client(Reason reason) {
@@ -137,10 +135,8 @@ void ServerManager::close_client(Reason reason) {
 // ---- Sending
 
 int ServerManager::send(u8 type, const void* payload, u16 length) {
-    _send_lock.acquire();
-    const int result = send_header(type, length) ? send_raw_unlocked(payload, length) : -1;
-    _send_lock.release();
-    return result;
+    const MutexBaseGuard guard(&_send_lock);
+    return send_header(type, length) ? send_raw_unlocked(payload, length) : -1;
 }
 
 bool ServerManager::send_header(u8 type, u16 length) {
@@ -153,10 +149,8 @@ bool ServerManager::send_header(u8 type, u16 length) {
 }
 
 int ServerManager::send_raw(const void* data, u32 length) {
-    _send_lock.acquire();
-    const int result = send_raw_unlocked(data, length);
-    _send_lock.release();
-    return result;
+    const MutexBaseGuard guard(&_send_lock);
+    return send_raw_unlocked(data, length);
 }
 
 int ServerManager::send_raw_unlocked(const void* data, u32 length) {

@@ -126,10 +126,9 @@ static void choose_read_page(u32 input, u32 rate, bool interlaced, bool field) {
     bool parity;
     pages.getNextReadPage(&page, &parity);
     if (video.getFormat().link) page *= 2;
-    vidcfg_lock();
+    const vidcfg_guard guard;
     vidcfg_set_repeat(input, parity);
     vidcfg_set_read_page(input, u8(page));
-    vidcfg_unlock();
 }
 
 static void step_streams(u32 input, bool field) {
@@ -179,8 +178,8 @@ static void update_outputs() {
                                            outputs.getTotalWidth(o), outputs.getTotalHeight(o), o);
 }
 
-// While somebody draws or changes a layout, or the clock of another frame rate starts, the wall stays dirty for
-// the next frame.
+// While somebody draws or changes a layout, or the clock of another frame rate starts, the wall stays dirty
+// for the next frame.
 static void apply_display_wall() {
     if (!display_clock_fits()) return output_clock_request();
     const TriedDrawingPause pause;

@@ -33,21 +33,18 @@ u32 StratixV_AltXcvrReconfig::tryWrite(u32 base, u32 channel, u32 offset, u32 da
 }
 
 void StratixV_AltXcvrReconfig::ctrlWrite(u32 base, u32 channel, u32 offset, u32 data) {
-    lock();
+    const HWAccessGuard guard(this);
     startWrite(base, channel, offset, data, 0);
     expectDone(base, channel);
-    unlock();
 }
 
 u32 StratixV_AltXcvrReconfig::ctrlRead(u32 base, u32 channel, u32 offset) {
-    lock();
+    const HWAccessGuard guard(this);
     write(base + CHANNEL, channel);
     write(base + OFFSET, offset);
     write(base + CONTROL, READ);
     expectDone(base, channel);
-    const u32 data = read(base + DATA);
-    unlock();
-    return data;
+    return read(base + DATA);
 }
 
 void StratixV_AltXcvrReconfig::setEyeBits(u32 channel, u32 bits, u32 value) {

@@ -3,6 +3,7 @@
 // not between lock and unlock.
 #pragma once
 #include "lib/util/geometry/rect.h"
+#include "lib/util/lock_scope.h"
 
 namespace mv {
 
@@ -38,11 +39,7 @@ class SourceManager {
     static void unlock();
 };
 
-struct StreamsGuard {
-    StreamsGuard() { SourceManager::lock(); }
-    ~StreamsGuard() { SourceManager::unlock(); }
-    StreamsGuard(const StreamsGuard&) = delete;
-};
+using StreamsGuard = LockScope<SourceManager::lock, SourceManager::unlock>;
 
 void srcmgr_dump();
 void srcmgr_dump_text(char* text, u32 size);  // of the first bank; what does not fit is left out

@@ -1,6 +1,7 @@
 // The raster standard of each input, which the input interrupts note for the scalers and captions. No
-// accessor locks: who needs two values that agree holds vidcfg_lock.
+// accessor locks: who needs two values that agree holds a vidcfg_guard.
 #pragma once
+#include "lib/util/lock_scope.h"
 #include "sw/standards/video_standard.h"
 
 namespace mv {
@@ -9,6 +10,7 @@ void vidcfg_init(u32 inputs);
 u32 vidcfg_max_inputs();
 void vidcfg_lock();
 void vidcfg_unlock();
+using vidcfg_guard = LockScope<vidcfg_lock, vidcfg_unlock>;
 
 void vidcfg_set_raster_standard(u32 src, visin::rasstd_t standard);
 visin::rasstd_t vidcfg_get_raster_standard(u32 src);

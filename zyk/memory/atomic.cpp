@@ -2,6 +2,8 @@
 
 #include <assert.h>
 
+#include <utility>
+
 #include "board/door.h"
 #include "zyk/kmutex.h"
 #include "zyk/memory/pmem.h"
@@ -27,12 +29,14 @@ static granule* page_of_granules() {
     return g;
 }
 
-void* atomic_alloc_granule() {
-    mutex_lock(&granule_lock);
+static granule* take_granule() {
+    const mutex_guard guard(&granule_lock);
     if (!free_granules) free_granules = page_of_granules();
-    granule* g = free_granules;
-    free_granules = g->next;
-    mutex_unlock(&granule_lock);
+    return std::exchange(free_granules, free_granules->next);
+}
+
+void* atomic_alloc_granule() {
+    granule* const g = take_granule();
     *g = {};
     return g;
 }

@@ -92,10 +92,9 @@ void display_tables_dump() {
 
 s32 display_object_dump(u32 display, u32 id) {
     const held_prints page;
-    GraphicsNode* const object = LayoutMgr::lockObject(display, id);
-    if (!object) return menu_refuse("Object does not exist!");
-    object->dump();
-    LayoutMgr::unlockObject(object);
+    const ObjectGuard guard(display, id);
+    if (!guard.object) return menu_refuse("Object does not exist!");
+    guard.object->dump();
     return 0;
 }
 

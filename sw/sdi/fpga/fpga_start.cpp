@@ -25,10 +25,13 @@ static bool places_swapped() { return cardinfo_board_id() == 10 || cardinfo_boar
 
 static u32 cpld_data_register() { return u32(cpld_phys_base()) + 0x24; }
 
+static s32 load_spartan() {
+    const mpi_flash_guard guard;
+    return fpga_load("spartan", cpld_data_register(), FPGA_SPARTAN, 2, 1);
+}
+
 s32 fpga_spartan_init() {
-    mpi_flash_lock();
-    const s32 error = fpga_load("spartan", cpld_data_register(), FPGA_SPARTAN, 2, 1);
-    mpi_flash_unlock();
+    const s32 error = load_spartan();
     kprintf("Spartan FPGA Load status = %d\n", error);
     assert_in("int fpga_spartan_init()", error == 0);
     return error;
@@ -119,11 +122,11 @@ static void print_versions() {
     kprintf("Spartan Version: %u\n", spartan_read(0) & 0xFFFF);
 }
 
-s32 fpga_init() {
-    kprintf("cpld loc = %p\n", cpld_data_register());
-    mpi_flash_lock();
-    const s32 status = load_video_fpgas();
-    kprintf("FPGA Load status = %d\n", status);
+// How many answer.
+static u32 bring_up(s32* status) {
+    const mpi_flash_guard guard;
+    *status = load_video_fpgas();
+    kprintf("FPGA Load status = %d\n", *status);
     sleep_ms(250);
 
     puts("Bringing FPGAs out of Reset");
@@ -136,8 +139,13 @@ s32 fpga_init() {
 
     u32 present = 0;
     for (u32 fpga = 0; fpga < cardinfo_num_banks(); ++fpga) present += fpga_present(fpga);
-    mpi_flash_unlock();
-    if (!present) __assert_func(__FILE__, __LINE__, "int fpga_init()", "fpga_detection_fail");
+    return present;
+}
+
+s32 fpga_init() {
+    kprintf("cpld loc = %p\n", cpld_data_register());
+    s32 status;
+    if (!bring_up(&status)) __assert_func(__FILE__, __LINE__, "int fpga_init()", "fpga_detection_fail");
     print_versions();
     return status;
 }
