@@ -69,6 +69,7 @@ void dma_lock(u32 channel) { mutex_lock(&state_of(channel).mutex); }
 void dma_unlock(u32 channel) { mutex_unlock(&state_of(channel).mutex); }
 
 void dma_direct(u32 channel, mm_paddr_t source, mm_paddr_t destination, u32 byte_count, dma_mode mode) {
+    assert_held(&state_of(channel).mutex);
     procure_one(&state_of(channel).free, "procure");
     write(channel, STATUS, ALL_EVENTS);
     write(channel, SOURCE_HIGH, dma_attributes(source));
@@ -80,6 +81,7 @@ void dma_direct(u32 channel, mm_paddr_t source, mm_paddr_t destination, u32 byte
 }
 
 void dma_chain_start(u32 channel, mm_paddr_t first_descriptor, u32 fpga) {
+    assert_held(&state_of(channel).mutex);
     procure_one(&state_of(channel).free, "procure");
     sync();  // the descriptors are in memory before the controller fetches them
     write(channel, LINK_HIGH, u32(first_descriptor >> 32) & 0xF);

@@ -145,6 +145,7 @@ static bool wait_until_free(const i2c_bus* b) {
 
 static int i2c_start(i2c_bus* b, i2c_state state, u8 address, u8* buffer, u32 length, int repeated,
                      int stop) {
+    assert_held(&b->lock);
     if (!repeated && !wait_until_free(b)) return I2C_BUS_BUSY;
     critical_section guard;
     if (repeated && (read(b, STATUS) & (PENDING | LOST)) == PENDING) {

@@ -8,6 +8,14 @@
 namespace mv {
 
 Background* layout_root(u32 display) { return LayoutMgr::getDisplayRoot(display); }
+
+void layout_assert_locked([[maybe_unused]] const GraphicsNode* node) {
+#ifdef LOCK_CHECKS
+    while (node->parent) node = node->parent;
+    if (node == layout_root(node->output)) LayoutMgr::assertLocked(node->output);
+#endif
+}
+
 const BackgroundStyle& layout_theme_background(u32 display) { return getLayoutTheme(display)->background; }
 bool layout_theme_changed(u32 display) { return LayoutTheme::isChanged(display); }
 

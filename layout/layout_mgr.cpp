@@ -5,6 +5,7 @@
 #include "layout/layout_theme.h"
 #include "layout/object_registry.h"
 #include "layout/objects/video/video_display.h"
+#include "layout/renderer.h"
 #include "lib/util/print.h"
 #include "libvisout/scene/render_tree.h"
 #include "libvisout/wall/display_wall_sys.h"
@@ -65,6 +66,10 @@ void LayoutMgr::lockAll() {
 
 void LayoutMgr::unlockAll() {
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) unlockDisplay(n);
+}
+
+void LayoutMgr::assertLocked(u32 n) {
+    if (n < MAX_DISPLAYS && isRenderInitialized()) assert_held(&displays[n].lock);
 }
 
 DrawingPause::DrawingPause() {
@@ -128,6 +133,7 @@ GraphicsNode* LayoutMgr::createObject(u32 type, u32 id, u32 n, int* error) {
 
 // A node without an id is a part of its parent, and stays on its list.
 void LayoutMgr::destroyTree(GraphicsNode* node) {
+    assertLocked(node->output);
     for (s32 i = 0; i < node->children->count;) {
         GraphicsNode* const child = node->children->nodes[i];
         if (child->id == 0) ++i;
@@ -139,6 +145,7 @@ void LayoutMgr::destroyTree(GraphicsNode* node) {
 }
 
 void LayoutMgr::destroyAll(u32 n) {
+    assertLocked(n);
     DataDriverMgr::clearDisplay(n);
     ObjectRegistry::clear(n);
 }
@@ -165,9 +172,13 @@ u32 LayoutMgr::listObjectIds(u32 n, u32 maximum, u32* ids) {
     return ObjectRegistry::listIds(n, maximum, ids);
 }
 
-GraphicsNode* LayoutMgr::findObject(u32 n, u32 id) { return ObjectRegistry::find(n, id); }
+GraphicsNode* LayoutMgr::findObject(u32 n, u32 id) {
+    assertLocked(n);
+    return ObjectRegistry::find(n, id);
+}
 
 VideoDisplay* LayoutMgr::findVideoWindowByAudio(u32 n, u32 audio) {
+    assertLocked(n);
     for (GraphicsNode* object : ObjectRegistry::objects(n))
         if (VideoDisplay* const video = objectAs<VideoDisplay>(object); video && video->getAudio() == audio)
             return video;
@@ -188,6 +199,7 @@ static VideoDisplay* lastWithAudio(u32 n, Test counts) {
 u32 LayoutMgr::silencedWindow(u32 n) { return displays[n].silencedWindow; }
 
 void LayoutMgr::settleSound(u32 n) {
+    assertLocked(n);
     displays[n].silencedWindow = 0;
     for (GraphicsNode* object : ObjectRegistry::objects(n)) {
         VideoDisplay* const video = objectAs<VideoDisplay>(object);
@@ -255,6 +267,7 @@ int LayoutMgr::touchRegistry() {
 // ---- Drawing
 
 void LayoutMgr::placeRoot(u32 n) {
+    assertLocked(n);
     Display& display = displays[n];
     const GfxCanvas& canvas = GfxCanvas::canvases()[n];
     const Size size = {s32(canvas.width), s32(canvas.height)};
@@ -267,6 +280,7 @@ void LayoutMgr::placeRoot(u32 n) {
 }
 
 void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
+    assert_held(DisplayWallSys::canvasMutex());
     const DisplayGuard guard(n);
     if (!guard.root) return;
     placeRoot(n);

@@ -76,6 +76,7 @@ void ObjectRegistry::unlock() { mutex_unlock(&registryLock); }
 // ---- Coming and going
 
 GraphicsNode* ObjectRegistry::allocFromPool(u32 type) {
+    assert_held(&registryLock);
     return factoryOf(type) ? factoryOf(type)->alloc() : nullptr;
 }
 

@@ -152,8 +152,12 @@ static u32 renderThread(void*) {
     }
 }
 
+static bool initialized;
+bool isRenderInitialized() { return initialized; }
+
 int render_init(int priority) {
     static kthread_t thread;
+    initialized = true;
     testOverlay = false;
     puts("render init");
     Graphics::init();

@@ -7,6 +7,7 @@
 namespace mv {
 
 int render_init(int priority);
+bool isRenderInitialized();  // until then, one thread has all layouts to itself
 
 // The thread's own work; for others only while it is paused.
 void framePass();

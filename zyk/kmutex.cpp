@@ -171,6 +171,12 @@ void kthread_release_internal(kmutex_t* m, int verbose) {
     kthread_switch(SWITCH_WAKE);
 }
 
+void assert_held([[maybe_unused]] const kmutex_t* m) {
+#ifdef LOCK_CHECKS
+    if (m->owner != kthread_self()) panic("mutex %p is not held", m);
+#endif
+}
+
 void mutex_withdraw(kthread_t* t) {
     mutex_wait* wait = std::exchange(t->mutex, nullptr);
     kmutex_t* m = wait->mutex;

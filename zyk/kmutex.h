@@ -24,6 +24,9 @@ void kthread_release_internal(kmutex_t* m, int verbose);
 inline void mutex_lock(kmutex_t* m) { kthread_obtain_internal(m, 0); }
 bool mutex_try_lock(kmutex_t* m);  // false: somebody has it
 inline void mutex_unlock(kmutex_t* m) { kthread_release_internal(m, 0); }
+// The first line of a function whose caller has to hold the mutex. Only the firmware of tests and soaks
+// looks.
+void assert_held(const kmutex_t* m);
 
 class mutex_guard {
   public:

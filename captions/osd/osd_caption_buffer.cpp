@@ -42,6 +42,7 @@ void osd_cc_get_layout(const OsdCaptionBuffer* buffer, osd_cc_layout_t* layout) 
 
 void osd_cc_take_changes(const OsdCaptionBuffer* buffer, char* codes, char* colours, u32* rows,
                          u32* columns) {
+    assert_held(&buffer->lock);
     const CaptionGrid& grid = buffer->grid;
     *rows = grid.rows();
     *columns = grid.columns();

@@ -23,6 +23,7 @@ void Background::assignBuffers(u32 count, u32 width, u32 height) {
     PixBufAllocator allocator(pool);
     for (u32 display = 0; display < MAX_DISPLAYS; ++display) {
         Background* const root = layout_root(display);
+        if (root) layout_assert_locked(root);
         if (root && display < count) {
             root->reset();
             Colour* const pixels = allocator.allocate(u32(min<u64>(u64(width) * height, UINT32_MAX)));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "libvisout/scene/layout_calls.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -51,6 +52,7 @@ Rect GraphicsNode::getClippedRect() const {
 // ---- What is to be drawn again
 
 bool GraphicsNode::invalidateRect(const Rect& area) {
+    layout_assert_locked(this);
     Rect r = area;
     if (!visible || !rect_intersect(r, rect)) return false;
     if (dirty && rect_intersect(dirtyRect, rect)) rect_union(r, dirtyRect);
@@ -67,6 +69,7 @@ void GraphicsNode::damage(const Rect& area) {
 }
 
 void GraphicsNode::markChildrenChanged(bool order) {
+    layout_assert_locked(this);
     childrenChanged = true;
     orderChanged |= order;
     for (GraphicsNode* child : *visibleChildren) child->siblingsChanged = true;
@@ -86,6 +89,7 @@ void GraphicsNode::moveBy(s64 dx, s64 dy) {
 }
 
 void GraphicsNode::place(const Rect& r) {
+    layout_assert_locked(this);
     const s64 dx = s64(r.x) - rect.x, dy = s64(r.y) - rect.y;
     damage(rect);
     rect = r;
@@ -119,6 +123,7 @@ void GraphicsNode::setRelRect(const Rect& r) { setRect(moved(r, parentPosition()
 void GraphicsNode::setRelPosition(Point p) { setPosition(moved(p, parentPosition().x, parentPosition().y)); }
 
 void GraphicsNode::setZOrder(s32 z) {
+    layout_assert_locked(this);
     if (z == zOrder) return;
     zOrder = z;
     damage(rect);
@@ -128,6 +133,7 @@ void GraphicsNode::setZOrder(s32 z) {
 }
 
 void GraphicsNode::setVisible(bool value) {
+    layout_assert_locked(this);
     if (value == visible) return;
     visible = value;
     visible ? invalidate() : damage(rect);
@@ -139,6 +145,7 @@ void GraphicsNode::setVisible(bool value) {
 // ---- The tree
 
 void GraphicsNode::rebuildVisibleList() {
+    layout_assert_locked(this);
     NodeList& shown = *visibleChildren;
     shown.count = 0;
     for (GraphicsNode* child : *children)
@@ -146,6 +153,7 @@ void GraphicsNode::rebuildVisibleList() {
 }
 
 bool GraphicsNode::addAbsChild(GraphicsNode* child) {
+    layout_assert_locked(this);
     if (children->count == children->capacity) {
         kprintf("\n\nGraphicsNode[%s]: not enough memory to add child[%s]\n\n", getTypeName(),
                 child->getTypeName());
@@ -167,6 +175,7 @@ bool GraphicsNode::addRelChild(GraphicsNode* child) {
 }
 
 void GraphicsNode::removeChild(GraphicsNode* child) {
+    layout_assert_locked(this);
     GraphicsNode** const at = children->find(child);
     if (at == children->end()) return;
     invalidateRect(child->rect);
@@ -178,6 +187,7 @@ void GraphicsNode::removeChild(GraphicsNode* child) {
 }
 
 void GraphicsNode::removeAllChildren() {
+    layout_assert_locked(this);
     children->count = visibleChildren->count = 0;
     invalidate();
     markChildrenChanged(true);
@@ -268,11 +278,13 @@ void GraphicsNode::markUnderVideo() {
 // ---- Telling all
 
 void GraphicsNode::broadcastEvent(const LayoutEvent& event) {
+    layout_assert_locked(this);
     onEvent(event);
     for (GraphicsNode* child : *children) child->broadcastEvent(event);
 }
 
 void GraphicsNode::notifyCanvasChanged() {
+    layout_assert_locked(this);
     onCanvasChanged();
     for (GraphicsNode* child : *children) child->notifyCanvasChanged();
 }

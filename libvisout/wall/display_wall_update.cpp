@@ -182,6 +182,7 @@ bool DisplayWallSys::differs(const WallConfig& config) const {
 }
 
 int DisplayWallSys::update() {
+    assert_held(canvasMutex());
     _dirty = false;  // what is set from here on waits for the next update
     WallConfig config = _working;
     if (!differs(config)) return 0;

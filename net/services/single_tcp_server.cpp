@@ -63,6 +63,7 @@ void SingleTcpServer::drop_client() {
 }
 
 void SingleTcpServer::close_client() {
+    assert_held(&_send_mutex);
     _client.close();
     _buffered = 0;  // it was not meant for the next one
     onDisconnect();
@@ -83,6 +84,7 @@ void SingleTcpServer::onReceive(const u8* data, u32 length) { _handler->onData(d
 // ---- Sending
 
 int SingleTcpServer::transmit(const void* data, u32 length) {
+    assert_held(&_send_mutex);
     if (!_connected) return -1;
     if (_client.send(data, s32(length)) >= 0) return 0;
     if (_client.hangUp()) close_client();

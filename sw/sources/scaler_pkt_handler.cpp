@@ -26,6 +26,7 @@ static void print(const scaler_pkt_t& p) {
 }
 
 int ScalerPktHandler::dispatch(const scaler_pkt_t* packet) {
+    assert_held(&ms_stream_mgr().mutex);
     if (!packet) return -1;
     if (_debug) print(*packet);
     switch (packet->msg_type) {

@@ -11,6 +11,7 @@ StreamManager& ms_stream_mgr() {
 
 template <class Change>
 static int change_stream(StreamManager& streams, u16 lsid, Change change) {
+    assert_held(&streams.mutex);
     VideoStream* const stream = streams.findStream(lsid);
     if (!stream) return -1;
     change(*stream);

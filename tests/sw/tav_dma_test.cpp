@@ -110,6 +110,7 @@ TEST_F(Dma, BlocksOfRegistersAreReadAndWritten) {
                   }),
                   "0:0x3fff0=0x123456789abcdef0 0:0x3fff1=5");
         EXPECT_EQ(writes([&] {
+                      const dma_guard guard(1);
                       dma_direct(1, to_address(block), FPGA::get_reg_local(1) + 8 * 40, 16,
                                  DMA_TO_ONE_REGISTER);
                       dma_wait(1);
@@ -129,6 +130,7 @@ TEST_F(Dma, ATransferThatFailsIsToldToItsCaller) {
         EXPECT_STREQ(reinterpret_cast<char*>(line), "a line of a thumbnail");
 
         clear_console();
+        const dma_guard guard(3);
         dma_direct(3, to_address(line), to_address(line), 0);
         EXPECT_FALSE(dma_wait(3));
         EXPECT_EQ(lines(), "DMA Programming error! Chan 3 SR: 0x00000010 MR: 0x08000644\n");

@@ -84,11 +84,15 @@ TEST(J2KCore, SendsRatesAndWeights) {
 
 class EncoderMonitor : public HardwareTest {
   protected:
+    static void update(DisplayWallSys& wall) {
+        const mutex_guard canvases(wall.canvasMutex());
+        wall.update();
+    }
     static void start_with(so_res_t raster) {
         DisplayWallSys& wall = DisplayWallSys::instance();
         wall.init(4);
         wall.setResolution(raster, 1);
-        wall.update();
+        update(wall);
         j2k_encoder_init();
         j2k_encoder_set_ts_bit_rate(1, 200'000);
         sleep_s(1);
@@ -142,7 +146,7 @@ TEST_F(EncoderMonitor, LeavesAnEncoderStoppedWhoseRasterItCannotTake) {
         EXPECT_EQ(updates_within(15), 0);
         EXPECT_EQ(written(0x306), 1u);
         DisplayWallSys::instance().setResolution(16, 1);
-        DisplayWallSys::instance().update();
+        update(DisplayWallSys::instance());
         j2k_encoder_check_resolution();
         EXPECT_EQ(updates_within(15), 1);
         EXPECT_EQ(written(0x31A), 28u << 8);

@@ -17,7 +17,10 @@ static void make_displays() {
     hw_osd_init();
     hw_xcvr_init();
     wall.init(cardinfo_num_video_outputs());
-    wall.update();
+    {
+        const mutex_guard canvases(wall.canvasMutex());
+        wall.update();
+    }
     display_outputs_init();
     for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) visout::hw_set_layer_alpha(out, A_MAX);
 }
@@ -31,6 +34,7 @@ void DisplayTest::run_displays(Body body) {
 }
 
 int DisplayTest::apply() {
+    const mutex_guard canvases(wall().canvasMutex());
     const int result = wall().update();
     display_update_all();
     return result;
