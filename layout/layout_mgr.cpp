@@ -68,8 +68,9 @@ void LayoutMgr::unlockAll() {
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) unlockDisplay(n);
 }
 
+// While nobody draws, the start and tests have the layouts to themselves.
 void LayoutMgr::assertLocked(u32 n) {
-    if (n < MAX_DISPLAYS && isRenderInitialized()) assert_held(&displays[n].lock);
+    if (n < MAX_DISPLAYS && isRenderRunning()) assert_held(&displays[n].lock);
 }
 
 DrawingPause::DrawingPause() {

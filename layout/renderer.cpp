@@ -22,7 +22,7 @@ namespace mv {
 
 // ---- Requests
 
-static bool renderPaused, invalidateRequest, testOverlay;
+static bool renderStarted, renderPaused, invalidateRequest, testOverlay;
 static PixelPrintRequest pixel_print;
 
 PixelPrintRequest* render_request_pixel_print(u32 display, u32 x, u32 y) {
@@ -33,6 +33,7 @@ void requestInvalidateAll() { invalidateRequest = true; }
 void setTestOverlay(bool on) { testOverlay = on; }
 bool isTestOverlay() { return testOverlay; }
 void setRenderPaused(bool on) { renderPaused = on; }
+bool isRenderRunning() { return renderStarted && !renderPaused; }
 
 // ---- The test pattern
 
@@ -152,12 +153,9 @@ static u32 renderThread(void*) {
     }
 }
 
-static bool initialized;
-bool isRenderInitialized() { return initialized; }
-
 int render_init(int priority) {
     static kthread_t thread;
-    initialized = true;
+    renderStarted = true;
     testOverlay = false;
     puts("render init");
     Graphics::init();

@@ -7,7 +7,6 @@
 namespace mv {
 
 int render_init(int priority);
-bool isRenderInitialized();  // until then, one thread has all layouts to itself
 
 // The thread's own work; for others only while it is paused.
 void framePass();
@@ -23,5 +22,6 @@ void requestInvalidateAll();
 void setTestOverlay(bool on);  // thin stripes as the first display's background
 bool isTestOverlay();
 void setRenderPaused(bool on);  // a running pass goes to its end
+bool isRenderRunning();
 
 }  // namespace mv

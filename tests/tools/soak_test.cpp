@@ -68,7 +68,9 @@ TEST_F(SoakJudges, SeeWhatIsLostOrShownWrong) {
         while (!report->rounds) sleep_ms(10);
         show_stray_video();
         pmem_alloc_page();
+        ObjectRegistry::lock();
         ObjectRegistry::allocFromPool(OBJECT_LABEL);
+        ObjectRegistry::unlock();
         board::dp_sink(3).plug(false);
         board::compact_flash_socket().pull();
     };

@@ -53,7 +53,9 @@ class DefaultLayout : public DocumentTest {
     }
 
     static void expect_inputs(const board::Picture& picture) {
-        for (const u32 id : ids()) {
+        const Ids all = ids();
+        const DisplayGuard display(0);
+        for (const u32 id : all) {
             const auto* const video = objectAs<VideoDisplay>(LayoutMgr::findObject(0, id));
             if (!video) continue;
             const board::InputSignal& signal = board::input_signal(video->getSource());
