@@ -1,9 +1,30 @@
 #!/bin/bash
 # Compiles firmware sources for the card's processor, warnings as errors: tools/cross_check.sh [SOURCE...]
-# Without arguments all of them. Nothing is linked or run; the libraries' headers are the host's.
+# Without arguments all of them, and then no thread may need more stack than it has. Nothing is linked or run; the
+# libraries' headers are the host's.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-[ $# -gt 0 ] || set -- $(git ls-files '*.cpp' | grep -Ev '^(board|tools|tests|bench)/')
-printf '%s\n' "$@" | xargs -P "$(nproc)" -n 1 powerpc-linux-gnu-g++ -mcpu=7450 -std=gnu++20 -c -o /dev/null \
-    -Wall -Wextra -Werror -fno-rtti -fno-exceptions -I zyk/libc -I . \
-    -idirafter /usr/include/freetype2 -idirafter /usr/include
+firmware=$(git ls-files '*.cpp' | grep -Ev '^(board|tools|tests|bench)/')
+folder=$(mktemp -d)
+trap 'rm -r "$folder"' EXIT
+
+compile() {
+    powerpc-linux-gnu-g++ -mcpu=7450 -std=gnu++20 -c -o "$1/${2//\//_}.o" -fcallgraph-info=su \
+        -Wall -Wextra -Werror -fno-rtti -fno-exceptions -I zyk/libc -I . \
+        -idirafter /usr/include/freetype2 -idirafter /usr/include "$2"
+}
+export -f compile
+printf '%s\n' "${@:-$firmware}" | xargs -P "$(nproc)" -I '{}' bash -c 'compile "$@"' bash "$folder" '{}'
+[ $# -eq 0 ] || exit 0
+
+# kthread_create(&thread, "name", priority, entry, argument[, stack]);
+threads() {
+    local call='kthread_create[a-z_]*\([^,;]*, "([^"]*)", [^,;]*, ([A-Za-z_]*::)?([A-Za-z_]*), [^,;)]*(, ([^;)]*))?\);'
+    cat $firmware | tr -s '\n ' '  ' | grep -oE "$call" | while read -r line; do
+        [[ $line =~ $call ]]
+        size=${BASH_REMATCH[5]//\'/}
+        echo "${BASH_REMATCH[1]// /_} ${BASH_REMATCH[3]} $((${size:-0x20000}))"
+    done
+}
+threads >"$folder/threads"
+cat "$folder"/*.ci | awk -f tools/stack_check.awk "$folder/threads" -

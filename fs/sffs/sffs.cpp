@@ -10,7 +10,7 @@
 
 namespace mv {
 
-constexpr u32 PASS_PERIOD_MS = 100, STACK_SIZE = 0x40000;
+constexpr u32 PASS_PERIOD_MS = 100;
 
 static bool suspended;
 static u16 mark_id;
@@ -62,7 +62,7 @@ int sffs_init(u32 total_size, u32 erase_block_size, u32 unused_size, u32 base_of
         sffs_format();
     }
     FileHandler::init();
-    return kthread_create_stack(&thread, "sffs", priority, sffs_thread_main, nullptr, STACK_SIZE);
+    return kthread_create_stack(&thread, "sffs", priority, sffs_thread_main, nullptr, 0x40000);
 }
 
 int sffs_init_128k(u32 total_size, u32 base_offset, int priority, u32 nv_id) {

@@ -48,16 +48,22 @@ struct Path {
 
 enum Check { MISSING, MISMATCH, SOUND };
 
-// The slot takes the digest of sound files.
-Check check(u32 slot) {
-    u8 written[32], digest[32], block[4096];
+bool digestOf(const char* path, u8 digest[32]) {
     CFFileStream file;
-    if (file.open(Path(slot).text, 'r') < 0 || !readDigestFile(Path(slot, "sha256").text, written))
-        return MISSING;
+    if (file.open(path, 'r') < 0) return false;
+    u8 block[4096];
     sha256_ctx hash;
     sha256_init(&hash);
     for (int n; (n = file.read(block, sizeof block)) > 0;) sha256_update(&hash, block, u32(n));
     sha256_final(&hash, digest);
+    return true;
+}
+
+// The slot takes the digest of sound files. One is open at a time: each takes 33 KB of stack.
+Check check(u32 slot) {
+    u8 written[32], digest[32];
+    if (!readDigestFile(Path(slot, "sha256").text, written) || !digestOf(Path(slot).text, digest))
+        return MISSING;
     if (!bytes32_equal(digest, written)) return MISMATCH;
     std::memcpy(slots[slot].digest, digest, sizeof digest);
     return SOUND;
