@@ -281,7 +281,7 @@ void LayoutMgr::placeRoot(u32 n) {
 }
 
 void LayoutMgr::renderDisplay(u32 n, u32 ms, float seconds) {
-    assert_held(DisplayWallSys::canvasMutex());
+    if (isRenderRunning()) assert_held(DisplayWallSys::canvasMutex());
     const DisplayGuard guard(n);
     if (!guard.root) return;
     placeRoot(n);

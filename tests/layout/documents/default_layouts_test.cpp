@@ -53,7 +53,7 @@ class DefaultLayout : public DocumentTest {
     }
 
     static void expect_inputs(const board::Picture& picture) {
-        const Ids all = ids();
+        const std::vector<u32> all = ids();
         const DisplayGuard display(0);
         for (const u32 id : all) {
             const auto* const video = objectAs<VideoDisplay>(LayoutMgr::findObject(0, id));

@@ -6,6 +6,7 @@
 #include "qosl/parser.h"
 #include "qosl/writer.h"
 #include "sw/sources/scaler_pkt_handler.h"
+#include "sw/sources/source_manager.h"
 #include "sw/sources/stream_description.h"
 #include "sw/sources/vidcfg.h"
 #include "tests/support/storage/card_flash.h"
@@ -25,6 +26,7 @@ Keys keys(const plist_elem* e = streams().activeList()) {
 }
 
 int handle(const scaler_pkt_t& packet) {
+    const StreamsGuard guard;
     ScalerPktHandler handler;
     handler.setSpigotCount(36);
     return handler.dispatch(&packet);
@@ -155,6 +157,7 @@ TEST_F(StreamsTest, PacketsPlaceAndCropAStream) {
 
 TEST_F(StreamsTest, PacketsAreShownOnRequest) {
     run([] {
+        const StreamsGuard guard;
         ScalerPktHandler handler;
         handler.setDebug(true);
         clear_console();
@@ -171,6 +174,7 @@ TEST_F(StreamsTest, PacketsAreShownOnRequest) {
 
 TEST_F(StreamsTest, OnlyActiveStreamsCountAndAreSaved) {
     run([] {
+        const StreamsGuard guard;
         VideoStream& stream = *streams().allocateStream(9, 0, 0);
         EXPECT_EQ(streams().incrementCounter(9), 0);
         EXPECT_EQ(streams().incrementCounter(10), -1);
