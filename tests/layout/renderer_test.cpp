@@ -1,6 +1,7 @@
 #include "layout/renderer.h"
 
 #include <algorithm>
+#include <optional>
 #include <random>
 
 #include "layout/layout_theme.h"
@@ -124,7 +125,12 @@ TEST_F(Renderer, LosesNoThemeThatIsSetDuringAPass) {
 
 TEST_F(Renderer, MovesTheNodesWithTheirCanvasAndTellsThemOfANewSize) {
     run([] {
-        LoggedNode box("box", {10, 10, 20, 20}, DisplayGuard(0).root), inner("inner", {12, 12, 2, 2}, &box);
+        std::optional<LoggedNode> box, inner;
+        {
+            const DisplayGuard display(0);
+            box.emplace("box", Rect{10, 10, 20, 20}, display.root);
+            inner.emplace("inner", Rect{12, 12, 2, 2}, &*box);
+        }
         wait_until_shown();
         EXPECT_EQ(LoggedNode::take_log(), "box inner ");
         DisplayWallSys::instance().setCanvas(0, 100, 0, 0, 0);
