@@ -176,9 +176,13 @@ void FrameJudge::note_visits(unsigned output) {
         return known.first->output == output &&
                std::ranges::find(windows, known.first, &Shown::window) == windows.end();
     });
-    for (const auto& [window, part] : windows)
+    for (const auto& [window, part] : windows) {
         if (std::exchange(_places[window], part) != part)
             _visits[output].push_back({widened(part), board::clock_now});
+        // It may have its input back before the next frame.
+        const s32 source = window->getSource();
+        if (std::exchange(_sources[window], source) != source) _windows.erase(window);
+    }
     std::erase_if(_visits[output], [](const Visit& v) { return board::clock_now - v.at > LATELY; });
 }
 

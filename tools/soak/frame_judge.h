@@ -65,6 +65,7 @@ class FrameJudge {
     std::map<const mv::VideoDisplay*, Window> _windows;
     std::map<unsigned, Signal> _signals;
     std::map<const mv::VideoDisplay*, mv::Rect> _places;
+    std::map<const mv::VideoDisplay*, int> _sources;
     std::map<unsigned, std::vector<Visit>> _visits;  // of each output
 };
 
