@@ -62,6 +62,7 @@ TEST_F(ControlledCard, TalkReadsAndSetsByNameOrNumber) {
 TEST_F(ControlledCard, SetsReachLabelsOutputsAndStreams) {
     start([&] {
         const auto label = [](u32 id) {
+            const DisplayGuard display(0);
             const auto& text = objectAs<LabelObj>(LayoutMgr::findObject(0, id))->getText();
             return std::string(text.codes, text.codes + text.length);
         };
