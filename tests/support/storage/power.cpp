@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "board/host/code_place.h"
 #include "tests/support/host.h"
 
 namespace mv {
@@ -21,7 +22,7 @@ board::End PowerTest::start(Body body) {
     if (process == 0) {
         alarm(60);
         const int end = int(end_of(std::move(body)));
-        if (printed("panic[")) puts(lines().substr(0, 20'000).c_str());
+        if (printed("panic[")) puts(board::with_code_places(lines().substr(0, 20'000)).c_str());
         fflush(nullptr);
         _exit(end | (HasFailure() ? FAILED : 0));
     }
