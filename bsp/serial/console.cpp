@@ -60,7 +60,7 @@ void console_putc(char c) {
 void console_putc_port(char c, int) { console_putc(c); }
 void console_write(const char* buffer, u32 length) {
     if (this_program.console_write) return this_program.console_write(buffer, length);
-    if (late_prints::take(buffer, length) || held_prints_take(buffer, length)) return;
+    if (late_prints::take(buffer, length) || held_prints::take(buffer, length)) return;
     for (u32 i = 0; i < length; ++i) console_putc(buffer[i]);
 }
 void console_write_bytes(const u8* buffer, u32 length) {

@@ -40,7 +40,7 @@ void held_prints::stop(u32 longest) {
     console_write(held + skipped, std::exchange(held_length, 0) - skipped);
 }
 
-bool held_prints_take(const char* text, u32 length) {
+bool held_prints::take(const char* text, u32 length) {
     if (!holder || holder != kthread_self() || length > sizeof held) return false;
     if (length > sizeof held - held_length) print_held();
     memcpy(held + held_length, text, length);

@@ -13,9 +13,8 @@ class held_prints {
     held_prints();
     ~held_prints();
     held_prints(const held_prints&) = delete;
-    static void stop(u32 longest);  // as late_prints::stop
+    static void stop(u32 longest);                   // as late_prints::stop
+    static bool take(const char* text, u32 length);  // the console's: whether the text is held
 };
-
-bool held_prints_take(const char* text, u32 length);  // the console's: whether the text is held
 
 }  // namespace mv

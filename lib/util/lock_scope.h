@@ -1,5 +1,5 @@
 // The guard of a lock that has functions of its own, for a scope. It stands beside them, with what they are told:
-//     using DmaGuard = LockScope<dma_lock, dma_unlock, u32>;
+//     using dma_guard = LockScope<dma_lock, dma_unlock, u32>;
 #pragma once
 #include <functional>
 #include <tuple>
