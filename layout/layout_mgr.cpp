@@ -24,7 +24,7 @@ struct Display {
     Size canvasSize = {};  // at the last pass
     Background* root = nullptr;
     Cursor* cursor = nullptr;
-    u32 silencedWindow = 0;
+    u32 silenced[LayoutMgr::MAX_SILENCED] = {}, silencedCount = 0;
     ready_mutex lock;
 };
 
@@ -197,18 +197,21 @@ static VideoDisplay* lastWithAudio(u32 n, Test counts) {
     return last;
 }
 
-u32 LayoutMgr::silencedWindow(u32 n) { return displays[n].silencedWindow; }
+std::span<const u32> LayoutMgr::silencedWindows(u32 n) {
+    return {displays[n].silenced, displays[n].silencedCount};
+}
 
 void LayoutMgr::settleSound(u32 n) {
     assertLocked(n);
-    displays[n].silencedWindow = 0;
+    Display& display = displays[n];
+    display.silencedCount = 0;
     for (GraphicsNode* object : ObjectRegistry::objects(n)) {
         VideoDisplay* const video = objectAs<VideoDisplay>(object);
         const u32 audio = video ? video->getAudio() : 0;
         const auto hasIt = [=](const VideoDisplay& other) { return other.getAudio() == audio; };
         if (audio && lastWithAudio(n, hasIt) != video) {
             video->setAudio(0);
-            displays[n].silencedWindow = video->id;
+            if (display.silencedCount < MAX_SILENCED) display.silenced[display.silencedCount++] = video->id;
         }
     }
     const auto hasInput = [](const VideoDisplay& video) { return video.getSource() != video.NO_SOURCE; };

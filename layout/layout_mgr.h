@@ -2,6 +2,8 @@
 // of the displays, after DisplayWallSys::canvasMutex, and never twice: an operation locks for itself unless
 // it says otherwise. For a display above 3 it does nothing, and answers 0, null or its error.
 #pragma once
+#include <span>
+
 #include "layout/objects/object_types.h"
 #include "lib/util/lock_scope.h"
 #include "libvisout/scene/background.h"
@@ -31,6 +33,8 @@ enum : u32 {
 };
 
 struct LayoutMgr {
+    static constexpr u32 MAX_SILENCED = 8;
+
     static void init(u32 maxVideoWindows);  // of one display
 
     static Background* getDisplayRoot(u32 n);  // takes no lock
@@ -63,7 +67,7 @@ struct LayoutMgr {
     // Each number of "audio" stays with the window that took it last, and the display sounds like the input
     // of the last that has one. A LayoutChange and unlockObject do this at their end.
     static void settleSound(u32 n);
-    static u32 silencedWindow(u32 n);  // that the last settling took its number from; 0: none
+    static std::span<const u32> silencedWindows(u32 n);  // that the last settling took a number from
     // Pictures cover each other as their windows are drawn. A LayoutChange does this at its end, before
     // any frame can show a new window over those above it, and so does each pass.
     static void settleOrder(u32 n);

@@ -48,7 +48,7 @@ void JsonRpc::startDocument() {
     for (const RpcKey& key : keys)
         if (key.next == RpcKey::CLEARED) _request.number[key.token.id] = 0;
     _request.number[RPC_RESOLUTION_ID] = RASTERS;
-    _request.method[0] = _request.text[0] = _request.name[0] = _notification[0] = _second[0] = 0;
+    _request.method[0] = _request.text[0] = _request.name[0] = _notification[0] = _further[0] = 0;
     _request.objectLength = _copyDepth = _notificationLength = 0;
     _inParams = false;
 }
@@ -172,11 +172,11 @@ void JsonRpc::refuse(int code) {
 void JsonRpc::endDocument(int error) {
     if (error) return replyError(RPC_PARSE_ERROR, nullptr);
     JsonBufferWriter reply(sizeof _reply, _reply), notification(sizeof _notification, _notification),
-        second(sizeof _second, _second);
+        further(sizeof _further, _further);
     // Only a method that changes nothing has so much to tell that it must run again.
     rpcWriteToFit(reply, [&](JsonWriter&) {
         reply.beginRpcReply(int(_request.number[RPC_ID]));
-        dispatch(reply, notification, second);
+        dispatch(reply, notification, further);
         reply.endRpcBuffer();
     });
     _replyLength = u32(rpcText(reply).size());

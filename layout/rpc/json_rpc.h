@@ -1,5 +1,5 @@
 // The control interface of the displays. Hand it to a JsonParser over one request; when that returns, the
-// method has run, and the reply and up to two notifications lie ready until the next request begins.
+// method has run, and the reply and its notifications lie ready until the next request begins.
 #pragma once
 #include <string_view>
 
@@ -64,7 +64,7 @@ class JsonRpc final : public JsonSemantics {
 
     std::string_view reply() const { return {_reply, _replyLength}; }
     std::string_view notification() const { return {_notification, _notificationLength}; }  // may be empty
-    std::string_view secondNotification() const { return _second; }
+    std::string_view furtherNotifications() const { return _further; }                      // a line each
     void refuse(int code);  // in place of a request that can't be read
 
     void startDocument() override;
@@ -91,7 +91,7 @@ class JsonRpc final : public JsonSemantics {
   private:
     static void beginError(JsonWriter& writer, int code, const char* message);
     void copyOpening(const json_context_t* context, const char* bracket);
-    void dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& second);
+    void dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& further);
     void replyError(int code, const char* message);
 
     RpcRequest _request = {};
@@ -102,7 +102,7 @@ class JsonRpc final : public JsonSemantics {
     JsonWriter _copy{&_copied, true};
 
     u32 _replyLength = 0, _notificationLength = 0;
-    char _reply[RPC_TEXT_BYTES] = {}, _notification[RPC_TEXT_BYTES] = {}, _second[1024] = {};
+    char _reply[RPC_TEXT_BYTES] = {}, _notification[RPC_TEXT_BYTES] = {}, _further[1024] = {};
 };
 
 // ---- For the notifications that no request causes

@@ -25,7 +25,7 @@ struct Call {
     RpcRequest& request;
     JsonWriter& reply;
     JsonBufferWriter* notification;  // the next that is free
-    JsonBufferWriter& second;
+    JsonBufferWriter& further;
     GraphicsNode* window = nullptr;  // while it is set, its display is locked
     int error = RPC_OK;
     const char* message = nullptr;
@@ -162,8 +162,8 @@ void tellOfSilencedWindow(Call& c, JsonWriter& notification, u32 window) {
 // Until the notification is written.
 void lockChangedWindow(Call& c) {
     if (!c.lockWindow()) return;
-    if (const u32 silenced = LayoutMgr::silencedWindow(c.display()))
-        tellOfSilencedWindow(c, c.second, silenced);
+    for (const u32 silenced : LayoutMgr::silencedWindows(c.display()))
+        tellOfSilencedWindow(c, c.further, silenced);
 }
 
 void setWindow(Call& c) {
@@ -207,7 +207,7 @@ void setAudio(Call& c) {
             audio ? LayoutMgr::findVideoWindowByAudio(c.display(), audio) : nullptr) {
         before->setAudio(0);
         tellOfSilencedWindow(c, *c.notification, before->id);
-        c.notification = &c.second;
+        c.notification = &c.further;
     }
     c.video()->setAudio(audio);
 }
@@ -398,14 +398,14 @@ void notify(Call& c, const Method& method, JsonWriter& writer) {
 
 }  // namespace
 
-void JsonRpc::dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& second) {
+void JsonRpc::dispatch(JsonWriter& reply, JsonBufferWriter& notification, JsonBufferWriter& further) {
     const Method* const method = findMethod(_request.method);
     if (!method) {
         kprintf("JSON RPC Error: unknown method '%s'\n", _request.method);
         return writeError(reply, RPC_UNKNOWN_METHOD, nullptr,
                           [&] { reply.writeString("method", _request.method); });
     }
-    Call call{_request, reply, &notification, second};
+    Call call{_request, reply, &notification, further};
     if (passes(call, method->checks)) method->run(call);
     if (call.error) {
         writeError(reply, call.error, call.message, [&] {

@@ -38,9 +38,8 @@ static JsonRpc& rpc() {
 
 static void acknowledge() { channel.send(ACKNOWLEDGEMENT, 0, 0, "", 0); }
 
-// The text ends with a zero.
 static bool send(u8 type, std::string_view text, bool another) {
-    if (printing) kprintf("JSON SEND[%u][%s]\n", u32(text.size()), text.data());
+    if (printing) kprintf("JSON SEND[%u][%.*s]\n", u32(text.size()), int(text.size()), text.data());
     return channel.send(type, another ? ANOTHER_MESSAGE : 0, MORE_CHUNKS, text.data(), u32(text.size()));
 }
 
@@ -126,18 +125,33 @@ static void run_request() {
     if (profiling) kprintf("Json Time: %ums\n", tb_now_ms32() - start);
 }
 
+static std::string_view take_line(std::string_view& texts) {
+    const std::string_view line = texts.substr(0, texts.find('\n') + 1);
+    texts.remove_prefix(line.size());
+    return line;
+}
+
 static void answer_request() {
-    const std::string_view first = rpc().notification(), second = rpc().secondNotification();
+    const std::string_view first = rpc().notification();
+    std::string_view further = rpc().furtherNotifications();
     if (!send(REPLY, rpc().reply(), !first.empty()) || first.empty()) return;
     u32 display, source;
-    const bool audio = display_audio_source_changed(&display, &source);
-    if (!send(NOTIFICATION, first, !second.empty() || audio)) return;
-    if (!second.empty() && !send(NOTIFICATION, second, audio)) return;
-    if (audio)
-        notify("set.audio.output", false, [&](JsonWriter& writer) {
-            writer.writeUInt("output_id", display + 1);
-            writer.writeInt("audio", int(source));
-        });
+    bool audio = display_audio_source_changed(&display, &source);
+    if (!send(NOTIFICATION, first, !further.empty() || audio)) return;
+    while (!further.empty()) {
+        const std::string_view line = take_line(further);
+        if (!send(NOTIFICATION, line, !further.empty() || audio)) return;
+    }
+    // A request that failed may have left another output's change untold.
+    while (audio) {
+        const u32 output = display + 1, input = source;
+        audio = display_audio_source_changed(&display, &source);
+        const auto params = [&](JsonWriter& writer) {
+            writer.writeUInt("output_id", output);
+            writer.writeInt("audio", int(input));
+        };
+        if (!notify("set.audio.output", audio, params)) return;
+    }
 }
 
 static u32 serve(void*) {

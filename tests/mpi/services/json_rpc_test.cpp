@@ -71,6 +71,11 @@ static constexpr Exchange exchanges[] = {
     {"set.output.layout.window.audio", VIDEO ",'audio_output_id':7", "n[1] == ['update.set.audio.output', {output_id:1, audio:7}]"},
     {"delete.output.layout.window.input", VIDEO, "n[1] == ['update.set.audio.output', {output_id:1, audio:0}]"},
     {"get.output.layout.window.input", VIDEO, "r == {input_id:null}"},
+    {"set.output.layout", "'output_id':2,'layout':{'windows':{'1':{'type':'video','width':99,'height':99,'src':4,'audio':1},'2':{'type':'x'}}}", ".[0].error.code == -32603"},
+    {"create.output.layout.window", OUT ",'window_id':4,'window':{'type':'video','width':99,'height':99,'src':5,'audio':7,"
+                                        "'children':{'5':{'type':'video','width':9,'height':9,'audio':1}}}",
+     "n[1:] == [(1,3 | ['update.delete.output.layout.window.audio', {output_id:1, window_id:.}]),"
+     "([1,5],[2,4] | ['update.set.audio.output', {output_id:.[0], audio:.[1]}])]"},
     {"set.output.layout.window.text", LABEL ",'text':'Caf\\u00e9 \\\\ 1'", "tells({output_id:1, window_id:2, text:'Caf\\u00e9 \\\\ 1'})"},
     {"get.output.layout.window.text", LABEL, "r == 'Caf\\u00e9 \\\\ 1'"},
     {"get.output.layout.window.text", VIDEO, "fails(-4; 'Validation failed')"},
