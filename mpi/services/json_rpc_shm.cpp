@@ -1,7 +1,6 @@
 #include "mpi/services/json_rpc_shm.h"
 
 #include <cstring>
-#include <utility>
 
 #include "bsp/serial/late_prints.h"
 #include "json/json_parser.h"
@@ -59,13 +58,18 @@ static bool notify(const char* method, bool another, Params params) {
     return true;
 }
 
+// What a peer was told when it stopped answering, the next one is told again.
 static bool report_slots() {
+    static u32 untold[std::size(RESOURCE_KINDS)];  // a bit for each slot
     for (u32 kind = 0; kind < std::size(RESOURCE_KINDS); ++kind) {
         const ResourceKind& resource = RESOURCE_KINDS[kind];
-        for (u32 slot = 0; slot < resource.slots; ++slot)
-            if (resource.takeChanged(slot) &&
-                !notify(resource.method, true, [&](JsonWriter& writer) { rpcWriteSlot(writer, kind, slot); }))
-                return false;
+        for (u32 slot = 0; slot < resource.slots; ++slot) {
+            untold[kind] |= u32(resource.takeChanged(slot)) << slot;
+            if (!(untold[kind] >> slot & 1)) continue;
+            const auto params = [&](JsonWriter& writer) { rpcWriteSlot(writer, kind, slot); };
+            if (!notify(resource.method, true, params)) return false;
+            set_field(untold[kind], slot, 1, 0);
+        }
     }
     return true;
 }
@@ -74,15 +78,16 @@ static bool report_sizes() {
     static Size known[MAX_VID_OUTPUTS];
     DisplayWallSys::instance().waitUntilApplied();
     for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output) {
-        const Size now = LayoutMgr::getSize(output), before = std::exchange(known[output], now);
-        if (now == before || !before.w || !before.h) continue;
+        const Size now = LayoutMgr::getSize(output), before = known[output];
         const auto params = [&](JsonWriter& writer) {
             writer.writeUInt("output_id", output + 1);
             writer.beginObject("layout");
             LayoutMgr::writeLayoutJson(output, writer);
             writer.endObject();
         };
-        if (!notify("set.output.layout", true, params)) return false;
+        const bool changed = now != before && before.w && before.h;
+        if (changed && !notify("set.output.layout", true, params)) return false;
+        known[output] = now;
     }
     return true;
 }

@@ -258,4 +258,25 @@ TEST_F(JsonRpcTest, APollTellsOfANewSizeOnce) {
     });
 }
 
+TEST_F(JsonRpcTest, WhatNobodyAcknowledgedIsToldAgain) {
+    start([] {
+        const auto client_goes_away = [] {
+            const std::string poll = {tools::RPC_POLL, 0, 0, 0};
+            EXPECT_NE(peer().ask(tools::RPC_CHANNEL, poll).find("update."), std::string::npos);
+            sleep_ms(11'000);
+        };
+        talk({"updates"});
+        tools::site_command(peer(), "reload", "image_1");
+        client_goes_away();
+        EXPECT_EQ(host("jq -c '[.method, .params.slot]'", talk({"updates"})),
+                  json("['update.set.image',1]\n"));
+
+        talk({"set", "outputResolution", "1", "1"});
+        client_goes_away();
+        EXPECT_EQ(host("jq -c '[.method, .params.output_id]'", talk({"updates"})),
+                  json("['update.set.output.layout',2]\n"));
+        EXPECT_EQ(talk({"updates"}), "");
+    });
+}
+
 }  // namespace mv
