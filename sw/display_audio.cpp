@@ -31,6 +31,10 @@ bool display_audio_source_changed(u32* display, u32* source) {
     return false;
 }
 
+void display_audio_source_untold(u32 display) {
+    if (display < std::size(displays)) displays[display].changed = true;
+}
+
 void display_audio_dump() {
     puts("Audio Manager");
     for (u32 i = 0; i < std::size(displays); ++i)

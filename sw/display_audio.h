@@ -8,6 +8,7 @@ namespace mv {
 void display_audio_sources_reset();
 void display_set_audio_source(u32 display, u32 source);  // counted from 0; others are ignored
 bool display_audio_source_changed(u32* display, u32* source);
+void display_audio_source_untold(u32 display);  // it counts as changed again
 void display_audio_dump();
 
 }  // namespace mv

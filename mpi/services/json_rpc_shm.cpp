@@ -136,27 +136,37 @@ static std::string_view take_line(std::string_view& texts) {
     return line;
 }
 
+struct SoundChange {  // the next that waits to be told, taken from the list
+    u32 display = 0, source = 0;
+    bool waits = display_audio_source_changed(&display, &source);
+
+    void putBack() const {
+        if (waits) display_audio_source_untold(display);
+    }
+};
+
+// Each message says whether another follows. When the peer stops answering, the next one hears of the sound.
 static void answer_request() {
     const std::string_view first = rpc().notification();
     std::string_view further = rpc().furtherNotifications();
     if (!send(REPLY, rpc().reply(), !first.empty()) || first.empty()) return;
-    u32 display, source;
-    bool audio = display_audio_source_changed(&display, &source);
-    if (!send(NOTIFICATION, first, !further.empty() || audio)) return;
-    while (!further.empty()) {
+    SoundChange next;
+    bool answers = send(NOTIFICATION, first, !further.empty() || next.waits);
+    while (answers && !further.empty()) {
         const std::string_view line = take_line(further);
-        if (!send(NOTIFICATION, line, !further.empty() || audio)) return;
+        answers = send(NOTIFICATION, line, !further.empty() || next.waits);
     }
     // A request that failed may have left another output's change untold.
-    while (audio) {
-        const u32 output = display + 1, input = source;
-        audio = display_audio_source_changed(&display, &source);
-        const auto params = [&](JsonWriter& writer) {
-            writer.writeUInt("output_id", output);
-            writer.writeInt("audio", int(input));
-        };
-        if (!notify("set.audio.output", audio, params)) return;
+    while (answers && next.waits) {
+        const SoundChange now = next;
+        next = SoundChange();
+        answers = notify("set.audio.output", next.waits, [&](JsonWriter& writer) {
+            writer.writeUInt("output_id", now.display + 1);
+            writer.writeInt("audio", int(now.source));
+        });
+        if (!answers) now.putBack();
     }
+    if (!answers) next.putBack();
 }
 
 static u32 serve(void*) {

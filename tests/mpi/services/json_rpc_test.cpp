@@ -259,23 +259,33 @@ TEST_F(JsonRpcTest, APollTellsOfANewSizeOnce) {
 }
 
 TEST_F(JsonRpcTest, WhatNobodyAcknowledgedIsToldAgain) {
-    start([] {
-        const auto client_goes_away = [] {
-            const std::string poll = {tools::RPC_POLL, 0, 0, 0};
-            EXPECT_NE(peer().ask(tools::RPC_CHANNEL, poll).find("update."), std::string::npos);
+    start([&] {
+        const std::string acknowledgement(4, 0), poll = {tools::RPC_POLL, 0, 0, 0};
+        const auto client_goes_away = [](const std::string& after) {
+            EXPECT_NE(peer().ask(tools::RPC_CHANNEL, after).find("update."), std::string::npos);
             sleep_ms(11'000);
         };
         talk({"updates"});
         tools::site_command(peer(), "reload", "image_1");
-        client_goes_away();
+        client_goes_away(poll);
         EXPECT_EQ(host("jq -c '[.method, .params.slot]'", talk({"updates"})),
                   json("['update.set.image',1]\n"));
 
         talk({"set", "outputResolution", "1", "1"});
-        client_goes_away();
+        client_goes_away(poll);
         EXPECT_EQ(host("jq -c '[.method, .params.output_id]'", talk({"updates"})),
                   json("['update.set.output.layout',2]\n"));
         EXPECT_EQ(talk({"updates"}), "");
+
+        show(
+            "'1': {'type': 'video', 'width': 99, 'height': 99, 'src': 3, 'audio': 1},"
+            "'2': {'type': 'video', 'width': 99, 'height': 99, 'src': 5}");
+        const std::string request = tools::rpc_request(
+            "set.output.layout.window.audio", json("{'output_id':1,'window_id':2,'audio_output_id':2}"));
+        peer().ask(tools::RPC_CHANNEL, std::string{tools::RPC_REQUEST, 0, 0, char(request.size())} + request);
+        client_goes_away(acknowledgement);
+        EXPECT_EQ(host("jq -c '.params.audio // empty'", talk({"rpc", "set.input.name", "{\"input_id\":1}"})),
+                  "5\n");
     });
 }
 
