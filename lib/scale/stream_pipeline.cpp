@@ -22,10 +22,11 @@ static SimpleScaleSettings request_for(const ShownPicture& picture, const InputP
 }
 
 // The scaler makes the picture alone, and an even number of columns. Black goes around it, up to the edges of
-// the stream's page.
+// the stream's page, which has more lines than are shown if the picture lies below them.
 BorderSettings StreamPipeline::borderAround(const Rect& picture, const VideoStream& stream) const {
     constexpr u32 MIN_SIDE = 2;
-    const u32 width = max<u32>(stream.width, MIN_SIDE), height = max<u32>(stream.height, MIN_SIDE);
+    const u32 width = max<u32>(stream.width, MIN_SIDE);
+    const u32 height = max<u32>(max<u32>(stream.height, MIN_SIDE), picture.y + picture.h);
     const u32 right = u32(picture.x) + (max<u32>(picture.w, MIN_SIDE) & ~1);
     BorderSettings border;
     calc_black_border(out, p);

@@ -121,9 +121,9 @@ static u32 load_of(const VideoStream& stream) {
     return max(u32(stream.width) * stream.height, width * height);
 }
 
-// Before its input has written a page there is nothing to show, nor is there where only black can be seen.
+// Before its input has written a page there is nothing to show.
 static bool has_picture(const VideoStream& stream) {
-    return stream.active && input_read_page(stream.input).width && shown_picture(stream).place.w;
+    return stream.active && input_read_page(stream.input).width;
 }
 
 // The heaviest first, equals by their LSIDs.
@@ -235,14 +235,15 @@ static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& str
                               out.getOutVLines(p) + 1 + 2 * top, left, top);
 }
 
-// Those of another picture are replaced at once, and stay off until their font has come.
+// They lie on the picture. Those of another one are replaced at once, and stay off until their font has come.
 static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
     const u32 s = out.binding().index;
+    const bool wanted = stream.osd && shown_picture(stream).is_seen(stream);
     const StreamPicture now = picture_of(stream);
     const StreamPicture before =
-        std::exchange(scalers[s].pipelines[p].captioned, stream.osd ? now : StreamPicture());
-    if (stream.osd && (s == caption_turn || now != before)) refresh_captions(out, p, stream, page);
-    out.setOSDEnable(p, stream.osd && uc_scaler_osd_has_font(s, p));
+        std::exchange(scalers[s].pipelines[p].captioned, wanted ? now : StreamPicture());
+    if (wanted && (s == caption_turn || now != before)) refresh_captions(out, p, stream, page);
+    out.setOSDEnable(p, wanted && uc_scaler_osd_has_font(s, p));
 }
 
 static void add_to_list(TAVScaler& scaler, u32 entry, u32 p) {

@@ -8,7 +8,11 @@ namespace mv {
 
 struct ShownPicture {
     VideoStream::pctcrop_t part;
-    Rect place;  // within the stream's width and height, the rest of which is black; empty: all of it
+    // Within the stream's width and height, the rest of which is black. A picture of which nothing can be
+    // seen lies below them: a scaler has to make one, and the window is black.
+    Rect place;
+
+    bool is_seen(const VideoStream& stream) const { return place.y < stream.height; }
 };
 ShownPicture shown_picture(const VideoStream& stream);
 

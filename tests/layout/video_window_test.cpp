@@ -72,6 +72,7 @@ TEST_F(VideoWindows, StayInOnePieceAcrossTwoOutputs) {
         DisplayWallSys::instance().setCanvas(1, EDGE, 0, 0, 0);
         sleep_ms(100);
         video_input(INPUT).changeSettings()->aspectMode = visin::ASPECT_FROM_STANDARD;
+        open(1, {900, 480, EDGE - 900, 200}, 7);  // it does not show through the black beside a picture
         for (const Rect& r : {WINDOW, SMALL}) {
             open(u32(r.w), r, INPUT);
             open(u32(r.w), {r.x - EDGE, r.y, r.w, r.h}, INPUT, 1);  // from its canvas's corner

@@ -72,7 +72,9 @@ PixelOrigin origin_at(unsigned output, const OutputWindow* slot, Point p) {
 }
 
 static std::string name_of(const PixelOrigin& origin) {
-    if (origin.kind == PixelOrigin::INPUT) return "input " + to_string(origin.input + 1);
+    const std::string input = "input " + to_string(origin.input + 1);
+    if (origin.kind == PixelOrigin::INPUT) return input;
+    if (origin.kind == PixelOrigin::DARK_INPUT) return input + ", which has no signal,";
     return origin.kind == PixelOrigin::FAULT ? "magenta" : "black";
 }
 
