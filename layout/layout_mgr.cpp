@@ -102,6 +102,7 @@ LayoutChange::LayoutChange() {
     DisplayWallSys::instance().waitUntilApplied();
     LayoutTheme::lockDump();
     LayoutMgr::lockAll();
+    getVideoWinMgr().beginChange();
     for (u32 n = 0; n < MAX_DISPLAYS; ++n) LayoutMgr::placeRoot(n);
 }
 
@@ -110,6 +111,7 @@ LayoutChange::~LayoutChange() {
         LayoutMgr::settleSound(n);
         LayoutMgr::settleOrder(n);
     }
+    getVideoWinMgr().endChange();
     LayoutMgr::unlockAll();
     LayoutTheme::unlockDump();
 }

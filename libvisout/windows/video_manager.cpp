@@ -31,12 +31,10 @@ void VideoManager::wake() {
 
 void VideoManager::mainLoop() {
     puts("Video Manager Mainloop - started");
-    for (bool waited = false;;) {
-        // More urgent threads may change windows between the frame's scaling and here. Once that can wait.
-        if (VideoWinMgr::instance().testAndClearChanged() && !_paused) {
-            waited = !buildWindowRegions(_numOutputs, !waited);
-            if (waited) VideoWinMgr::instance().setChanged();
-        }
+    for (;;) {
+        VideoWinMgr& windows = VideoWinMgr::instance();
+        if (windows.testAndClearChanged() && !_paused && !buildWindowRegions(_numOutputs))
+            windows.setChanged();
         setWaiting();
         wait();
     }

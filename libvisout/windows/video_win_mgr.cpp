@@ -6,6 +6,7 @@
 #include "lib/util/number.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "sw/cardinfo.h"
+#include "sw/sources/source_manager.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -187,6 +188,18 @@ bool VideoWinMgr::testAndClearChanged() {
     if (!_changed) return false;
     _changed = false;
     return true;
+}
+
+void VideoWinMgr::beginChange() {
+    mutex_guard guard(&_mutex);
+    ++_changes;
+    SourceManager::beginChange();
+}
+
+void VideoWinMgr::endChange() {
+    mutex_guard guard(&_mutex);
+    --_changes;
+    SourceManager::endChange();
 }
 
 static u32 pixels_per_line(u32 display) {

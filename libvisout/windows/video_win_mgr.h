@@ -57,6 +57,9 @@ class VideoWinMgr {
     void commit() { setChanged(); }
     int invalidate();
     bool testAndClearChanged();
+    void beginChange();  // WindowsChange does these two
+    void endChange();
+    bool isChanging() const { return _changes; }  // call it with the lock
 
     // ---- For those who read the windows themselves
     void lock() { mutex_lock(&_mutex); }
@@ -77,10 +80,19 @@ class VideoWinMgr {
     FixedPList<WINDOWS> _visible;
     Geometry _outputs[MAX_VID_OUTPUTS] = {};
     bool _changed = false;
+    u32 _changes = 0;  // under way
     kmutex_t _mutex = {};
 };
 
 inline VideoWinMgr& getVideoWinMgr() { return VideoWinMgr::instance(); }
+
+// For its scope the outputs go on with the windows and streams as they were. Then they get all changes in one
+// step, so no frame shows a part of them. Take it before the windows' lock; it may be nested.
+struct WindowsChange {
+    WindowsChange() { getVideoWinMgr().beginChange(); }
+    ~WindowsChange() { getVideoWinMgr().endChange(); }
+    WindowsChange(const WindowsChange&) = delete;
+};
 
 struct WindowsGuard {
     WindowsGuard() { getVideoWinMgr().lock(); }

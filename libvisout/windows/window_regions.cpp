@@ -80,10 +80,13 @@ static void note_rectangles(u32 output) {
 }
 
 // Only outputs that the card has: where those of a second bank would be, a single one has its inputs.
-bool buildWindowRegions(u32 numOutputs, bool mayWait) {
+bool buildWindowRegions(u32 numOutputs) {
+    static bool waited;  // for the streams, which is enough once
     const WindowsGuard windows;
     const StreamsGuard streams;
-    if (mayWait && !uc_scaler_knows_streams()) return false;
+    if (getVideoWinMgr().isChanging()) return false;
+    waited = !waited && !uc_scaler_knows_streams();
+    if (waited) return false;
     for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
         find_regions(output);
         choose_front(outputs[output]);

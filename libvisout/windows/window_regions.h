@@ -24,8 +24,9 @@ constexpr u32 WINDOW_SLOTS = 64;  // of an output; further regions are not shown
 // Region n has slot n: viewport by viewport, and in each from left to right.
 std::span<const WindowRegion> windowRegions(u32 output);
 
-// Works the regions out again and notes the slots' rectangles. It takes the lock itself. If the next frame
-// would lack the pictures of streams that are newer than the last scaling, all stays as it is: false.
-bool buildWindowRegions(u32 numOutputs, bool mayWait);
+// Works the regions out again and notes the slots' rectangles. It takes the lock itself. False: all stays as
+// it is, amid a WindowsChange, or because the next frame would lack the pictures of streams that are newer
+// than the last scaling.
+bool buildWindowRegions(u32 numOutputs);
 
 }  // namespace mv

@@ -42,6 +42,7 @@ static u32 miss_divider;  // of the frames in which a window had no stream
 
 static void check_stream(const VideoWindow& window, bool* missed) {
     const u32 asid = window.streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
+    if (getVideoWinMgr().isChanging()) return;  // it may have a stream that is still to come
     if (!window.isVisible() || (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid)))) return;
     if (miss_divider == 0)
         kprintf("%s stream error (asid:%d lsid:%d) \n", "ovisr_update_video_read_pages", asid, lsid);

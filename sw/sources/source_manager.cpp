@@ -39,8 +39,9 @@ struct Table {
 
 }  // namespace
 
-// A request changes `current`; the streams are as `applied` says. Between requests the two are equal.
+// A request changes `current`; the streams are as `applied` says. Outside of changes the two are equal.
 static Table current, applied;
+static u32 changes;  // under way
 static u32 num_inputs;
 static ScalerPktHandler packet_port;
 
@@ -99,13 +100,16 @@ static int take(u32 bank, u32 input, const Request& request, u32& lsid) {
     return SRCMGR_LSIDS_EXHAUSTED;
 }
 
-static void drop(u32 bank, u32 lsid) {
-    for (auto& of_input : current.banks[bank].configs) {
-        for (Config& config : of_input) {
-            if (config.references && config.lsid == lsid && !--config.references)
-                current.banks[bank].lsidUsed[lsid % STREAMS_PER_BANK] = false;
-        }
-    }
+static Config* config_of(u32 bank, u32 lsid) {
+    for (auto& of_input : current.banks[bank].configs)
+        for (Config& config : of_input)
+            if (config.references && config.lsid == lsid) return &config;
+    return nullptr;
+}
+
+static void set_references(u32 bank, Config& config, u32 references) {
+    config.references = u16(references);
+    current.banks[bank].lsidUsed[config.lsid % STREAMS_PER_BANK] = references;
 }
 
 // ---- From the table to the streams
@@ -168,6 +172,7 @@ static bool same_stream(const Config& a, const Config& b) {
 
 // Removals go first: an LSID may pass from one input to another. No frame sees a part of it.
 static void apply() {
+    if (changes) return;
     const StreamsGuard streams;
     for_each_config([](u32 input, u32 slot, const Config& was, const Config& is) {
         if (was.references && !same_stream(was, is)) remove(input, slot, was.lsid);
@@ -188,21 +193,33 @@ u32 SourceManager::allocateStream(u32 display, u32 input, s32 width, s32 height,
 u32 SourceManager::reallocateStream(u32 display, u32 lsid, u32 input, s32 width, s32 height,
                                     const Rect& inCrop, const Rect& outCrop, bool osd, int* error) {
     const mutex_guard guard(request_mutex());
-    drop(bank_of(display), lsid);
-    *error = take(bank_of(display), input, {width, height, inCrop, outCrop, osd}, lsid);
-    if (*error)
-        current = applied;
-    else
-        apply();
+    const u32 bank = bank_of(display);
+    Config* const old = config_of(bank, lsid);
+    if (old) set_references(bank, *old, old->references - 1);
+    *error = take(bank, input, {width, height, inCrop, outCrop, osd}, lsid);
+    if (*error && old) set_references(bank, *old, old->references + 1);
+    apply();
     return lsid;
 }
 
 int SourceManager::releaseLsid(u32 display, u32 lsid) {
     if (lsid == NO_LSID) return 0;
     const mutex_guard guard(request_mutex());
-    drop(bank_of(display), lsid);
+    const u32 bank = bank_of(display);
+    if (Config* const config = config_of(bank, lsid)) set_references(bank, *config, config->references - 1);
     apply();
     return 0;
+}
+
+void SourceManager::beginChange() {
+    const mutex_guard guard(request_mutex());
+    ++changes;
+}
+
+void SourceManager::endChange() {
+    const mutex_guard guard(request_mutex());
+    --changes;
+    apply();
 }
 
 // ---- Texts

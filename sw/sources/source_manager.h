@@ -34,6 +34,11 @@ class SourceManager {
                                 const Rect& outCrop, bool osd, int* error);
     static int releaseLsid(u32 display, u32 lsid);  // always 0; NO_LSID is ignored
 
+    // In between the streams stay as they are, and then they follow all requests in one step. For
+    // VideoWinMgr's change.
+    static void beginChange();
+    static void endChange();
+
     // The stream records' mutex (video_stream.h)
     static void lock();
     static void unlock();

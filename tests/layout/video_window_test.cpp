@@ -180,6 +180,42 @@ TEST_F(VideoWindows, StayInViewWhenTheyAreMadeAnewAmidAFramesWork) {
     });
 }
 
+TEST_F(VideoWindows, ChangeInOneStepHoweverLongALayoutTakes) {
+    run([] {
+        constexpr Rect LEFT = {0, 60, 640, 360}, RIGHT = {640, 60, 640, 360};
+        using Inputs = std::vector<s32>;  // from left to right
+        const auto seen = [] {
+            Inputs inputs;
+            for (const board::OutputWindow& slot : board::output_windows(0)) {
+                const board::InputFrame frame = board::page_frame(0, slot.page);
+                inputs.push_back(frame.format ? s32(frame.input) : -1);
+            }
+            return inputs;
+        };
+        open(1, LEFT, 0);
+        open(2, RIGHT, 1);
+        shown();
+        for (s32 turn = 0; turn < 16; ++turn) {  // each ends elsewhere in a frame
+            const s32 left = turn % 2, right = !left;
+            const Inputs before = {left, right}, after = {right, left};
+            const auto expect_no_change = [&](const char* amid) {
+                for (u32 ms = 0; ms < 51; ++ms, sleep_ms(1)) ASSERT_EQ(seen(), before) << amid;
+            };
+            {
+                const LayoutChange change;
+                LayoutMgr::destroyAll(0);
+                expect_no_change("without windows");
+                open(1, LEFT, right);
+                expect_no_change("with one of them");
+                open(2, RIGHT, left);
+            }
+            u32 ms = 0;
+            for (; ms < 60 && seen() == before; ++ms) sleep_ms(1);
+            for (; ms < 100; ++ms, sleep_ms(1)) ASSERT_EQ(seen(), after) << turn << ", " << ms << " ms";
+        }
+    });
+}
+
 TEST_F(VideoWindows, AreCutToWhatTheirParentsShow) {
     run([] {
         set_theme(R"({"video": {"bdr_width": 0}})");

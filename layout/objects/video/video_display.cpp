@@ -87,6 +87,7 @@ void VideoDisplay::sizeAreas(s32 width, s32 height) {
 // The one way to the outputs. If there is nothing to show, or an SRCMGR_ error, the window ends up hidden and
 // holds nothing: an area that was given back may show any input next.
 int VideoDisplay::place(const Rect& where) {
+    const WindowsChange change;
     const mutex_guard guard(&areas_mutex);
     VideoWinMgr& windows = getVideoWinMgr();
     const s32 window = _placement.windowId;
@@ -167,6 +168,7 @@ int VideoDisplay::moveResize(const Rect& to, bool relative) {
     const Point corner = relative && parent ? moved(parent->getPosition(), to.x, to.y) : Point{to.x, to.y};
     const Rect where = {corner.x, corner.y, to.w, to.h};
     if (where == rect) return SRCMGR_OK;
+    const WindowsChange change;
     int error = place(where);
     if (_placement.lsid[0] != NONE && getVideoWinMgr().exceedsBandwidth(output))
         error = SRCMGR_LINE_PIXELS_EXCEEDED;
