@@ -112,7 +112,6 @@ void framePass() {
     LayoutTheme::advanceBlink(timer.seconds());
     FontManager::ageGlyphCache(timer.deltaMs());
     announceChangedFonts();
-    Background::loadStep();
     names_snapshot();
     runDrivers();
     renderOutputs();

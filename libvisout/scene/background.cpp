@@ -49,6 +49,7 @@ void Background::forgetPicture() {
     cancelLoad(output);
     _picture.surface = {0, 0, 0, _picture.surface.pixels};
     _loadState = LOADED;
+    _reloadPending = false;
 }
 
 void Background::setBuffer(u32 width, u32 height, Colour* pixels) {
@@ -145,7 +146,7 @@ void Background::draw(const Rect& clip) {
 
     Graphics::setAlphaBlendMode(BLEND_REPLACE);
     if (!rect_contains(rect, target)) queueFillAround(rect, target, colour);
-    if (_style.mode != BACKGROUND_COLOUR && _loadState == LOADED && _picture.surface.width != 0)
+    if (_style.mode != BACKGROUND_COLOUR && !_reloadPending && !_picture.isEmpty())
         drawPicture(target, colour);
     else
         Graphics::fillRect(target, colour);

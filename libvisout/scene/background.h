@@ -1,6 +1,6 @@
 // The root of a display's scene graph: a colour or a picture, as the layout gives it or else the theme. A
-// picture is read a few rows at each pass, and the colour shows until it is whole. The display's lock guards
-// the node; the static operations lock for themselves.
+// thread of its own reads the pictures, so nobody waits for a file; the colour shows until one is whole. The
+// display's lock guards the node; the static operations lock for themselves.
 #pragma once
 #include "libvisout/scene/graphics_node.h"
 #include "libvisout/src/bitmap_image.h"
@@ -63,10 +63,11 @@ class Background final : public ContainerNode<1024> {
     // The first `count` displays are reset and get room for a picture of this size, the others for none. The
     // caller holds all their locks.
     static void assignBuffers(u32 count, u32 width, u32 height);
-    // Gives up the display's running load. `progress` may be null.
+    // Less urgent than the renderer, which has then drawn all that it recorded of a picture.
+    static void startReader(int priority);
+    // Gives up the display's running load. While the state is LOADING, the picture belongs to the thread.
     static void startLoad(u32 display, const u8 image[32], BitmapImage* picture, u32* state, float* progress);
     static void cancelLoad(u32 display);
-    static void loadStep();  // once a pass
 
   private:
     void apply(const BackgroundStyle& style);
@@ -78,7 +79,7 @@ class Background final : public ContainerNode<1024> {
     BitmapImage _picture;
     Overlay _overlay = nullptr;
     u32 _loadState = LOADED;
-    bool _reloadPending = false;  // the picture is to be drawn when it is whole
+    bool _reloadPending = false;  // the picture is to be drawn from the next pass on that finds it whole
     float _progress = 0;
 };
 

@@ -1,4 +1,6 @@
-// The memory of the backgrounds' pictures, and their reading. The lock here is taken inside a display's.
+// The memory of the backgrounds' pictures, and the thread "backgrounds" that reads them. The lock here is
+// taken inside a display's.
+#include <algorithm>
 #include <span>
 
 #include "board/door.h"
@@ -6,7 +8,9 @@
 #include "libvisout/scene/layout_calls.h"
 #include "libvisout/wall/pix_buf_allocator.h"
 #include "zyk/kmutex.h"
+#include "zyk/kthread.h"
 #include "zyk/memory/pmem.h"
+#include "zyk/procure.h"
 
 namespace mv {
 
@@ -38,86 +42,113 @@ void Background::assignBuffers(u32 count, u32 width, u32 height) {
 
 namespace {
 
-struct Loader {
+struct Load {
     bool active = false;
+    u32 turn = 0;  // one more with every load of the display
+    char path[BACKGROUND_PATH_SIZE] = {};
     BitmapImage* target = nullptr;
-    u32 line = 0;  // the next one
-    float* progress = nullptr;
     u32* state = nullptr;
-    BitmapReader reader;
+    float* progress = nullptr;
 
     void stop(u32 outcome) {
-        reader.close();
         active = false;
         *state = outcome;
     }
-
-    bool open(const char* path) {
-        bitmap_header_t header;
-        return readHeader(&reader, path, &header, false) == 0 && reader.ok && target->takeHeader(header);
-    }
-
-    std::span<Colour> lastRow() const {  // files begin at the bottom
-        const surface_t& surface = target->surface;
-        Colour* const pixels = static_cast<Colour*>(surface.pixels);
-        return {pixels + std::size_t(surface.height - line) * surface.width, std::size_t(surface.width)};
-    }
-
-    void readRow() {
-        if (reader.readLine(line, target->surface, target->header) < 0) {
-            puts("BGM: background image failed to load.");
-            return stop(Background::FAILED);
-        }
-        ++line;
-        for (Colour& pixel : lastRow()) pixel.setAlpha(A_MAX);  // a background is opaque
-        if (progress) *progress = float(line) / float(target->surface.height);
-        if (line == u32(target->surface.height)) stop(Background::LOADED);
-    }
 };
 
-ready_mutex lock;
-Loader loaders[MAX_DISPLAYS];
+ready_mutex lock;  // held for moments, and never while a file is read
+Load loads[MAX_DISPLAYS];
+procure_object started;
+
+// The thread's work on a load. While it waits for the card, the load may be given up, and the picture's
+// memory become another display's.
+class Reading {
+  public:
+    explicit Reading(Load& load) : _load(load) {
+        const mutex_guard guard(&lock);
+        _begun = load;
+        if (load.active) _picture = *load.target;
+    }
+
+    void run() {
+        if (!_begun.active) return;
+        const char* const failure = read();
+        _reader.close();
+        if (failure) puts(failure);
+        ifWanted([&] { _load.stop(failure ? Background::FAILED : Background::LOADED); });
+    }
+
+  private:
+    template <class F>
+    bool ifWanted(F action) {
+        const mutex_guard guard(&lock);
+        const bool wanted = _load.active && _load.turn == _begun.turn;
+        if (wanted) action();
+        return wanted;
+    }
+
+    const char* read() {  // null: the picture is whole, or not wanted any more
+        bitmap_header_t header;
+        if (readHeader(&_reader, _begun.path, &header, false) || !_reader.ok || !_picture.takeHeader(header))
+            return "BGM: background image not loaded.";
+        const u32 height = u32(header.biHeight);
+        Colour* row = static_cast<Colour*>(_picture.surface.pixels) + std::size_t(height) * header.biWidth;
+        for (u32 line = 1; line <= height; ++line) {  // files begin at the bottom
+            row -= header.biWidth;
+            for (u32 x = 0; x < header.biWidth; x += PART) {
+                Colour part[PART];
+                const std::span pixels(part, min(PART, header.biWidth - x));
+                if (!_reader.readPart(x, pixels, header)) return "BGM: background image failed to load.";
+                for (Colour& pixel : pixels) pixel.setAlpha(A_MAX);  // a background is opaque
+                if (!ifWanted([&] { std::ranges::copy(pixels, row + x); })) return nullptr;
+            }
+            ifWanted([&] { *_load.progress = float(line) / float(height); });
+        }
+        ifWanted([&] { *_load.target = _picture; });
+        return nullptr;
+    }
+
+    static constexpr u32 PART = 256;
+    static inline BitmapReader _reader;
+
+    Load &_load, _begun;
+    BitmapImage _picture;
+};
+
+u32 readerThread(void*) {
+    for (;;) {
+        procure_one(&started, "procure");
+        for (Load& load : loads) Reading(load).run();
+    }
+}
 
 }  // namespace
 
+void Background::startReader(int priority) {
+    static kthread_t thread;
+    procure_object_init(&started, 0);
+    kthread_create(&thread, "backgrounds", priority, readerThread, nullptr);
+}
+
 void Background::cancelLoad(u32 display) {
-    mutex_guard guard(&lock);
-    if (display < MAX_DISPLAYS && loaders[display].active) loaders[display].stop(FAILED);
+    const mutex_guard guard(&lock);
+    if (display < MAX_DISPLAYS && loads[display].active) loads[display].stop(FAILED);
 }
 
 void Background::startLoad(u32 display, const u8 image[32], BitmapImage* picture, u32* state,
                            float* progress) {
     if (display >= MAX_DISPLAYS) return;
-    mutex_guard guard(&lock);
-    Loader& loader = loaders[display];
-    loader.reader.close();
-    loader.active = true;
-    loader.target = picture;
-    loader.line = 0;
-    loader.progress = progress;
-    loader.state = state;
-    *state = LOADING;
-
-    char path[BACKGROUND_PATH_SIZE];
-    if (!layout_background_path(image, path)) {
-        puts("BGM: background not found.");
-        loader.stop(FAILED);
-    } else if (!loader.open(path)) {
-        puts("BGM: background image not loaded.");
-        loader.stop(FAILED);
-    } else if (progress) {
+    Load next = {.target = picture, .state = state, .progress = progress};
+    next.active = layout_background_path(image, next.path);
+    if (!next.active) puts("BGM: background not found.");
+    {
+        const mutex_guard guard(&lock);
+        next.turn = loads[display].turn + 1;
+        loads[display] = next;
+        *state = next.active ? LOADING : FAILED;
         *progress = 0;
     }
-}
-
-void Background::loadStep() {
-    constexpr u32 ROWS = 4;
-    mutex_guard guard(&lock);
-    for (Loader& loader : loaders) {
-        if (!loader.active) continue;
-        for (u32 i = 0; i < ROWS && loader.active; ++i) loader.readRow();
-        return;
-    }
+    procure_signal_one(&started);
 }
 
 }  // namespace mv

@@ -74,17 +74,17 @@ int readHeader(BitmapReader* reader, const char* path, bitmap_header_t* header, 
 
 // ---- Pixels
 
-// Hands pixel(x, bytes) each pixel of the file's next row, and skips the padding.
+// Hands pixel(x, bytes) each of the row's pixels from x up to `end`, and skips the padding behind the last.
 template <class F>
-static bool readRow(EStreamBuf& from, u32 width, u32 pixel_bytes, F pixel) {
+static bool readRow(EStreamBuf& from, u32 x, u32 end, u32 width, u32 pixel_bytes, F pixel) {
     u8 block[4 * BLOCK_PIXELS];
-    for (u32 x = 0; x < width;) {
-        const u32 wanted = min(BLOCK_PIXELS, width - x),
+    while (x < end) {
+        const u32 wanted = min(BLOCK_PIXELS, end - x),
                   got = from.xsgetn(block, wanted * pixel_bytes) / pixel_bytes;
         for (u32 i = 0; i < got; ++i) pixel(x++, block + i * pixel_bytes);
         if (got < wanted) return false;
     }
-    const u32 padding = -(width * pixel_bytes) % 4;
+    const u32 padding = end == width ? -(width * pixel_bytes) % 4 : 0;
     return from.xsgetn(block, padding) == padding;
 }
 
@@ -92,14 +92,18 @@ static bool isSizeOf(const surface_t& surface, const bitmap_header_t& h) {
     return hasPixels(h) && s64(h.biWidth) == surface.width && h.biHeight == surface.height;
 }
 
+bool BitmapReader::readPart(u32 x, std::span<Colour> pixels, const bitmap_header_t& h) {
+    const bool alpha = hasBitCount(32, h);
+    const auto store = [&, first = x](u32 column, const u8* b) {
+        pixels[column - first] = Colour(b[2], b[1], b[0], alpha ? (A_MAX * b[3] + 128) / 255 : A_MAX);
+    };
+    return readRow(stream, x, x + u32(pixels.size()), h.biWidth, alpha ? 4 : 3, store);
+}
+
 int BitmapReader::readLine(u32 line, const surface_t& surface, const bitmap_header_t& h) {
     if (!isSizeOf(surface, h) || line >= u32(h.biHeight)) return -1;
-    u32* const row = static_cast<u32*>(surface.pixels) + std::size_t(u32(h.biHeight) - 1 - line) * h.biWidth;
-    const bool alpha = hasBitCount(32, h);
-    const auto store = [&](u32 x, const u8* b) {
-        row[x] = Colour(b[2], b[1], b[0], alpha ? (A_MAX * b[3] + 128) / 255 : A_MAX).word;
-    };
-    return readRow(stream, h.biWidth, alpha ? 4 : 3, store) ? 0 : -1;
+    Colour* const pixels = static_cast<Colour*>(surface.pixels);
+    return readPart(0, {pixels + std::size_t(u32(h.biHeight) - 1 - line) * h.biWidth, h.biWidth}, h) ? 0 : -1;
 }
 
 // The fourth byte of a pixel is reserved in many files, and 0. Nobody draws a picture that can't be seen.
@@ -132,7 +136,7 @@ static bool mergeMask(EStreamBuf& from, const surface_t& surface, const bitmap_h
             u32& pixel = static_cast<u32*>(surface.pixels)[std::size_t(y) * u32(surface.pitch / 4) + x];
             set_field(pixel, 0, 8, A_MAX * b[0] / 255);
         };
-        if (!readRow(from, h.biWidth, 3, merge)) return false;
+        if (!readRow(from, 0, h.biWidth, h.biWidth, 3, merge)) return false;
     }
     return true;
 }

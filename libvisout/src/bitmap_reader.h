@@ -2,6 +2,8 @@
 // surface the header's size and no gap between rows, then read the picture. Results are 0 or -1; what was
 // read before a failure stays. A reader holds a stream of 33 KB.
 #pragma once
+#include <span>
+
 #include "fs/streams/file_stream.h"
 #include "libvisout/src/oxu/surface.h"
 
@@ -32,6 +34,8 @@ struct BitmapReader {
 
     // After readHeader: the file's next row, counted from the bottom of the picture.
     int readLine(u32 line, const surface_t& surface, const bitmap_header_t& header);
+    // Or a part of that row, from column x on. The next part begins where this one ends.
+    bool readPart(u32 x, std::span<Colour> pixels, const bitmap_header_t& header);
     // Or all of them, in 24 bits unless a header says 32. A picture without any alpha becomes opaque.
     int readPixels(const surface_t& surface, const bitmap_header_t* header, float* progress = nullptr);
     void close() { stream.close(); }

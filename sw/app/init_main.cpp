@@ -230,7 +230,7 @@ static constexpr start_step normal_steps[] = {
     own_text(wait_for_compactflash),
     {starting, "Image System", ImageManifest::init},
     {starting, "Font System", font_system_init},
-    {starting, "Backgrounds", Background::allocBuffers},
+    {starting, "Backgrounds", [] { Background::allocBuffers(); Background::startReader(28); }},
     own_text([] { vidcfg_init(cardinfo_num_video_inputs()); }),
     {starting, "Source Manager", [] { SourceManager::init(); names_init(); }},
     own_text([] { sntp_set_enabled(1); }),

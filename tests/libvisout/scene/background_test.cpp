@@ -1,3 +1,6 @@
+#include <algorithm>
+
+#include "board/chips/pci/ata_controller.h"
 #include "json/json_writer.h"
 #include "layout/layout_theme.h"
 #include "lib/util/bytes.h"
@@ -5,6 +8,7 @@
 #include "tests/libvisout/scene/bitmap_files.h"
 #include "tests/support/started_card.h"
 #include "zyk/clock.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 namespace {
@@ -43,6 +47,9 @@ class Backgrounds : public StartedCard {
         wait_until_shown();
         return board::output_picture(display);
     }
+    static void make_card_slow() {  // each transfer takes half a second
+        board::compact_flash_socket().on_sector = [](u32) { return board::AtaSocket::LOST_INTERRUPT; };
+    }
     static std::string json(u32 display) {
         char text[200] = {};
         JsonBufferWriter writer(sizeof text, text);
@@ -53,16 +60,12 @@ class Backgrounds : public StartedCard {
     const std::string sound = bitmap_file(WIDTH, HEIGHT, ramps);
 };
 
-TEST_F(Backgrounds, AppearCentredTiledAndStretchedOneAfterTheOther) {
+TEST_F(Backgrounds, AppearCentredTiledAndStretched) {
     put(1, sound);
     run([] {
         set(0, BACKGROUND_CENTERED, 1);
         set(1, BACKGROUND_TILED, 1);
         set(2, BACKGROUND_STRETCHED, 1);
-        wait_until_shown();
-        EXPECT_EQ(difference(board::output_picture(0), SCREEN, Colour::ORANGE), "") << "while it is read";
-        EXPECT_GT(root(0).progress(), 0);
-        EXPECT_EQ(root(1).progress(), 0);
 
         const auto centred = [](s32 x, s32 y) {
             return rect_contains({x, y, 1, 1}, {614, 340, WIDTH, HEIGHT}) ? ramps(x - 614, y - 340)
@@ -80,6 +83,40 @@ TEST_F(Backgrounds, AppearCentredTiledAndStretchedOneAfterTheOther) {
         set(1, BACKGROUND_TILED, 0);
         EXPECT_EQ(difference(when_loaded(1), SCREEN, Colour::ORANGE), "")
             << "no picture, and not the last one";
+    });
+}
+
+TEST_F(Backgrounds, KeepNobodyWaitingForTheirCard) {
+    put(1, sound);
+    run([] {
+        make_card_slow();
+        const u64 start = tb_now();
+        set(0, BACKGROUND_TILED, 1);
+        set(1, BACKGROUND_COLOUR, 0, Colour::RED);
+        wait_until_shown();
+        EXPECT_LT(tb_elapsed_ms(start), 100);
+        EXPECT_EQ(root(0).loadState(), Background::LOADING);
+        EXPECT_EQ(difference(board::output_picture(0), SCREEN, Colour::ORANGE), "");
+        EXPECT_EQ(difference(board::output_picture(1), SCREEN, Colour::RED), "");
+        EXPECT_EQ(when_loaded(0).at(7, 9), ramps(7, 9));
+        EXPECT_EQ(root(0).progress(), 1);
+    });
+}
+
+TEST_F(Backgrounds, LeaveMemoryAloneThatWasTakenFromThemWhileTheyWereRead) {
+    put(1, sound);
+    run([] {
+        static Colour pixels[WIDTH * HEIGHT];
+        static BitmapImage picture(pixels, std::size(pixels));
+        u32 state;
+        float progress;
+        make_card_slow();
+        Background::startLoad(0, Digest(1), &picture, &state, &progress);
+        sleep_ms(100);
+        Background::cancelLoad(0);
+        EXPECT_EQ(state, Background::FAILED);
+        sleep_s(5);
+        EXPECT_EQ(std::ranges::count(pixels, Colour()), WIDTH * HEIGHT);
     });
 }
 
@@ -183,6 +220,7 @@ TEST_F(Backgrounds, OfDisplaysWithoutACanvasCannotSpoilThatOfAGrid) {
         wait_until_shown();
         EXPECT_NE(root(1).loadState(), Background::LOADING);
         set(1, BACKGROUND_TILED, 1);
+        when_loaded(1);
         EXPECT_EQ(root(1).loadState(), Background::FAILED);
         set(0, BACKGROUND_TILED, 1);
         when_loaded(0);

@@ -28,7 +28,7 @@ const Threads WITH_FPGAS = {
     {"aud_meter", 12}, {"ivisr_lp", 16}, {"thumb_capt", 17}, {"output_clock", 17}, {"trap shm", 18},
     {"json_rpc_shm", 19}, {"ata_ch", 20}, {"video_manager", 22}, {"fault_status", 23}, {"thumb_shm", 23},
     {"render", 24}, {"prot_shm", 24}, {"font", 25}, {"osd_font", 25}, {"dptx_hpd", 26},
-    {"output_capture", 27}, {"card_status", 27}, {"iomedia", 31}, {"late_prints", 31},
+    {"output_capture", 27}, {"card_status", 27}, {"backgrounds", 28}, {"iomedia", 31}, {"late_prints", 31},
 };
 const Threads SECOND_BANK = {{"PCIe2-INTB", 7, true}};
 // clang-format on
