@@ -11,7 +11,7 @@ namespace {
 
 struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
     FaultTriggerState states[NUM_TRIGGER_LEVELS];
-    bool telling = false;  // its label has a fault's text
+    u32 told = NUM_TRIGGER_LEVELS;  // the level whose faults its label names, if any
 
     // Outputs are on where any object of this pass asks for it. Each word is stored once, so that one which
     // the next layout sets again never drops out in between.
@@ -33,7 +33,7 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         GPOMgr::driveVgpos(vgpos.driven, vgpos.on);
     }
 
-    void change(const Settings&) { telling = false; }
+    void change(const Settings&) { told = NUM_TRIGGER_LEVELS; }
 
     bool isTrue(u32 level) { return evaluateTrigger(states[level], settings.levels[level], video); }
 
@@ -43,17 +43,19 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         return alarm;
     }
 
-    // The faults that stand take turns, as fast as the label takes their texts.
-    void queueNextFault(LabelObj& label, u32 level) {
-        if (label.getScrollMode() == SCROLL_STATIC || label.getNextText().length > 0) return;
+    // The first text comes together with its level's colour. Then the faults that stand take turns, as fast
+    // as the label takes their texts.
+    void nameFault(LabelObj& label, u32 level) {
+        if (label.getScrollMode() == SCROLL_STATIC) return;
+        const bool isFirst = std::exchange(told, level) != level;
+        if (!isFirst && label.getNextText().length > 0) return;
         const FaultTrigger& list = settings.levels[level];
         FaultTriggerState& state = states[level];
         do state.cursor = state.cursor + 1 < list.count ? state.cursor + 1 : 0;
         while (!state.results[state.cursor]);  // a list that is true has one
         char text[32];
         faultText(text, sizeof text, list.entries[state.cursor], video);
-        label.setNextTextC(text);
-        telling = true;
+        isFirst ? label.startTexts(text) : label.setNextTextC(text);
     }
 
     void showOn(LabelObj& label) {
@@ -61,9 +63,9 @@ struct TriggerBinding final : Binding<DRIVER_TRIGGER, TriggerSettings> {
         for (u32 level = NUM_TRIGGER_LEVELS; level-- > 0;) {
             const bool on = isTrue(level);
             label.setAlarm(level, on);
-            if (on && !std::exchange(higher, true)) queueNextFault(label, level);
+            if (on && !std::exchange(higher, true)) nameFault(label, level);
         }
-        if (!higher && std::exchange(telling, false)) label.dropText();
+        if (!higher && std::exchange(told, NUM_TRIGGER_LEVELS) < NUM_TRIGGER_LEVELS) label.dropText();
     }
 
     void step() {

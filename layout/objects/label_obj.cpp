@@ -64,6 +64,13 @@ void LabelObj::promoteNextText() {
     invalidate();
 }
 
+void LabelObj::startTexts(const char* first) {
+    _live.elapsedMs = 0;
+    _live.scrolling = false;
+    setNextTextC(first);
+    promoteNextText();
+}
+
 void LabelObj::dropText() {
     _live.nextText = {};
     const bool wasScrolling = std::exchange(_live.scrolling, false);

@@ -64,7 +64,8 @@ class LabelObj final : public GraphicsNode, public Styled {
     void setNextText(const u32* codes, u32 count) { _live.nextText.set(codes, count); }
     void setNextTextC(const char* text) { _live.nextText.setBytes(text); }
     void promoteNextText();
-    void dropText();  // and the pending one: the label's own shows again
+    void startTexts(const char* first);  // it shows at once, and as long as those that will be pending
+    void dropText();                     // and the pending one: the label's own shows again
 
     // ---- From drivers. These last until they are set again.
     void setProtocolAlign(u32 alignment) { change(_settings.alignment.hAlign, s32(alignment)); }

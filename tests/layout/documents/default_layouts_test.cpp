@@ -40,10 +40,9 @@ class DefaultLayout : public DocumentTest {
         settle_faults();
     }
 
-    // Once the fault labels have flipped.
     static board::Picture settled(const std::string& name) {
         setRenderPaused(false);
-        sleep_ms(1200);
+        sleep_ms(200);
         sntp_set_time(TEN_PAST_TEN);
         sleep_ms(100);
         const board::Picture picture = board::output_picture(0);

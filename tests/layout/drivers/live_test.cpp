@@ -58,7 +58,8 @@ TEST_F(LiveDriverTest, ALostSignalTurnsTheBorderRedAndIsNamed) {
         board::input_signal_set("1 off");
         sleep_ms(400);
         expect_alarm(false, "in the wait");
-        sleep_ms(900 + 1000);  // a label flips each second
+        for (u32 ms = 400; ms < 2000; ms += 100, sleep_ms(100))
+            EXPECT_EQ(count(INSIDE, GREEN) > 0, is({0, 100, 4, 100}, RED)) << "colour and text, after " << ms;
         expect_alarm(true, "after the wait");
         board::input_signal_set("1 on");
         sleep_ms(2500);

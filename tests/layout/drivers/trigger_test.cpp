@@ -178,9 +178,10 @@ TEST_F(DriverTest, ALabelTellsTheFaultsOfItsHighestLevelInTurn) {
             std::string texts;
             while (count--) {
                 frame_with_faults(faults);
-                frame_with_faults(faults);  // the second finds a text waiting
-                label->promoteNextText();
                 texts += text(label) + ";";
+                frame_with_faults(faults);
+                frame_with_faults(faults);  // this one finds a text waiting
+                label->promoteNextText();
             }
             return texts;
         };
