@@ -39,10 +39,16 @@ void videostream_write(const VideoStream& s, QoslWriter& writer) {
     writer.endObject(true);
 }
 
-void videostream_write_all(const StreamManager& streams, QoslWriter& writer) {
-    for (const plist_elem* e = streams.activeList(); e; e = plistElemNext(e)) {
-        if (streams.streamOf(e)->active) videostream_write(*streams.streamOf(e), writer);
-    }
+std::span<const VideoStream> videostream_copy_active(const StreamManager& streams,
+                                                     VideoStream (&copies)[MAX_VID_STREAMS]) {
+    u32 count = 0;
+    for (const plist_elem* e = streams.activeList(); e; e = plistElemNext(e))
+        if (streams.streamOf(e)->active) copies[count++] = *streams.streamOf(e);
+    return {copies, count};
+}
+
+void videostream_write_all(std::span<const VideoStream> streams, QoslWriter& writer) {
+    for (const VideoStream& stream : streams) videostream_write(stream, writer);
 }
 
 // ---- Reading
@@ -117,7 +123,8 @@ void SemStream::endParse(int result) {
 namespace {
 
 constexpr u32 RECORD_SIZE = 61440, CODER_SIZE = 64 * 1024;
-u8 record_buffer[RECORD_SIZE], coder_buffers[5][CODER_SIZE];  // the stream manager's mutex guards them
+ready_mutex one_at_a_time;  // who has these buffers
+u8 record_buffer[RECORD_SIZE], coder_buffers[5][CODER_SIZE];
 
 // The text passes `lz`, then `huffman`, on its way into the record.
 struct Chain {
@@ -140,24 +147,31 @@ struct Chain {
 }  // namespace
 
 int ms_stream_mgr_save() {
-    StreamManager& streams = ms_stream_mgr();
-    const mutex_guard guard(&streams.mutex);
-    if (!videostream_any_needs_save(streams)) return 0;
+    const mutex_guard guard(&one_at_a_time);
+    static VideoStream copies[MAX_VID_STREAMS];
+    std::span<const VideoStream> active;
+    {
+        StreamManager& streams = ms_stream_mgr();
+        const mutex_guard streams_guard(&streams.mutex);
+        if (!videostream_any_needs_save(streams)) return 0;
+        active = videostream_copy_active(streams, copies);
+    }
     Chain chain;
     if (!chain.open('w', __func__)) return -1;
     QoslWriter writer;
     writer.setStream(&chain.lz);
-    videostream_write_all(streams, writer);
+    videostream_write_all(active, writer);
     if (chain.lz.close() < 0 || chain.huffman.finish() < 0 || chain.huffman.close() < 0) return -1;
     return min(chain.record.commit(), 0);
 }
 
 int ms_stream_mgr_load() {
-    StreamManager& streams = ms_stream_mgr();
-    const mutex_guard guard(&streams.mutex);
+    const mutex_guard guard(&one_at_a_time);
     Chain chain;
     QoslStreamInput input;
     if (!chain.open('r', __func__) || input.attachInput(&chain.lz) < 0) return -1;
+    StreamManager& streams = ms_stream_mgr();
+    const mutex_guard streams_guard(&streams.mutex);
     SemStream handler(streams);
     return QoslParser(&input, &handler).parse();
 }

@@ -1,7 +1,10 @@
 // Streams as text of the object language, and the record of the settings that keeps that text compressed:
 //     obj VideoStream(7) { input=2 config=0 width=960 height=540 ... obj CropRect() { cropl=0 ... } }
-// Saving and loading take the stream manager's mutex; the others leave that to their caller.
+// Saving and loading take the stream manager's mutex, and not while they wait for the settings; the others
+// leave that to their caller.
 #pragma once
+#include <span>
+
 #include "qosl/semantic.h"
 #include "sw/sources/video_stream.h"
 
@@ -10,7 +13,10 @@ namespace mv {
 class QoslWriter;
 
 void videostream_write(const VideoStream& stream, QoslWriter& writer);
-void videostream_write_all(const StreamManager& streams, QoslWriter& writer);  // those that are active
+void videostream_write_all(std::span<const VideoStream> streams, QoslWriter& writer);
+// For writing them without the mutex.
+std::span<const VideoStream> videostream_copy_active(const StreamManager& streams,
+                                                     VideoStream (&copies)[MAX_VID_STREAMS]);
 
 // Adds the streams that a text describes; none of them if it has a syntax error. They show the whole picture:
 // the fractional crop is not read.

@@ -11,6 +11,8 @@
 #include "sw/sources/vidcfg.h"
 #include "tests/support/storage/card_flash.h"
 #include "tests/support/storage/power.h"
+#include "tests/support/threads.h"
+#include "zyk/clock.h"
 
 namespace mv {
 namespace {
@@ -42,7 +44,8 @@ std::string description() {
     memory.attach(text.data(), u32(text.size()));
     QoslWriter writer;
     writer.setStream(&memory);
-    videostream_write_all(streams(), writer);
+    static VideoStream copies[MAX_VID_STREAMS];
+    videostream_write_all(videostream_copy_active(streams(), copies), writer);
     return text.c_str();
 }
 
@@ -273,6 +276,23 @@ TEST_F(PowerTest, AFullTableOfStreamsOutlastsThePower) {
         streams().reset();
         make_streams(128);
         EXPECT_EQ(loaded, description());
+    });
+}
+
+TEST_F(StreamsTest, NobodyWaitsForThemWhileTheSettingsAreWritten) {
+    run([] {
+        open_settings();
+        make_streams(1);
+        static const u8 record[60'000] = {};
+        ASSERT_EQ(nvcfg_store(1, record, sizeof record), 0);
+        bool saved = false;
+        start_thread("flush", 23, [] { nvcfg_flush(); });  // takes 6 ms
+        sleep_ms(1);
+        start_thread("save", 22, [&] { saved = ms_stream_mgr_save() == 0; });
+        sleep_ms(1);
+        EXPECT_FALSE(saved);
+        EXPECT_FALSE(streams().mutex.owner);
+        while (!saved) sleep_ms(1);
     });
 }
 
