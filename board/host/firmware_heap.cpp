@@ -1,5 +1,5 @@
-// The card's firmware has no heap. In the runtime program all that would allocate is left undefined, and what
-// the compiler refers to by itself leads here: the build renames these symbols in a copy of the firmware's
+// The card's firmware has no heap: the build refuses all that would allocate (tools/check_heap.sh). What the
+// compiler refers to by itself leads here in the runtime program, by other names in a copy of the firmware's
 // library, while the virtual card around it keeps the host's heap.
 #include "bsp/board_support.h"
 
