@@ -17,34 +17,77 @@ namespace {
 
 constexpr u32 LOSS = 2, FROZEN = 9, BLACK = 13;  // bits
 
-// Ids and bits are numbered apart, and each has its own table.
+// Ids and bits are numbered apart, and each has its own table. Here is every fault, by the first key of a
+// run.
 TEST_F(DriverTest, AFaultsNameMeansTheBitThatTheInputSets) {
     run([] {
-        const std::pair<const char*, visin_fault_id_t> faults[] = {
+        const struct {
+            const char* key;
+            visin_fault_id_t first;
+            u32 count = 1;
+        } runs[] = {
             {"vid_loss", FAULT_VIDEO_LOSS},
             {"vid_std_chg", FAULT_VIDEO_TYPE_CHANGE},
-            {"loss_of_t4", FAULT_CC_TEXT_LOSS[3]},
-            {"loss_of_service_16", FAULT_708_SERVICE_LOSS[15]},
+            {"vid_frozen", FAULT_VIDEO_FROZEN},
+            {"vid_black", FAULT_VIDEO_BLACK},
+            {"motion", FAULT_MOTION},
+            {"loss_of_cc1", FAULT_CC_LOSS[0], 4},
+            {"loss_of_t1", FAULT_CC_TEXT_LOSS[0], 4},
+            {"loss_of_service_1", FAULT_708_SERVICE_LOSS[0], 16},
             {"smpte_afd_chg", FAULT_AFD_CHANGE},
+            {"loss_of_smpte_afd", FAULT_AFD_LOSS},
+            {"loss_of_cc_wave", FAULT_CC_WAVEFORM_LOSS},
+            {"loss_of_pgm_rating", FAULT_RATING_LOSS},
+            {"pgm_rating_chg", FAULT_RATING_CHANGE},
+            {"loss_of_src_id", FAULT_SOURCE_ID_LOSS},
+            {"loss_of_vitc", FAULT_VITC_LOSS},
+            {"loss_of_vitc_wave", FAULT_VITC_WAVEFORM_LOSS},
+            {"loss_of_wss", FAULT_WSS_LOSS},
+            {"loss_of_xds", FAULT_XDS_LOSS},
+            {"loss_of_world_std_teletext", FAULT_TELETEXT_LOSS},
             {"macroblock_detected", FAULT_MACROBLOCKING},
-            {"scte104_gpi_6", FAULT_SCTE104_GPI[5]},
-            {"rctl_timecode_gpi_3", FAULT_TIMECODE_GPI[2]},
+            {"scte104_gpi_1", FAULT_SCTE104_GPI[0], 6},
+            {"rctl_timecode_gpi_1", FAULT_TIMECODE_GPI[0], 6},
+            {"loss_of_naes_src", FAULT_NAES_SOURCE_LOSS},
+            {"loss_of_naes_data", FAULT_NAES_DATA_LOSS},
+            {"loss_of_amol_src", FAULT_AMOL_SOURCE_LOSS},
             {"loss_of_amol_data", FAULT_AMOL_DATA_LOSS},
+            {"loss_of_watermark", FAULT_WATERMARK_LOSS},
+            {"naes_code_mismatch", FAULT_NAES_MISMATCH},
+            {"amol_code_mismatch", FAULT_AMOL_MISMATCH},
+            {"watermark_code_mismatch", FAULT_WATERMARK_MISMATCH},
             {"video_standard_mismatch", FAULT_VIDEO_TYPE_MISMATCH},
-            {"scte104_break_start", FAULT_SCTE104_EVENT[17]},
-            {"scte104_spl_cancel", FAULT_SCTE104_EVENT[16]},
-            {"aud_loss_g3_c2", FAULT_AUDIO_LOSS[9]},
-            {"aud_low_g2_c4", FAULT_AUDIO_TOO_QUIET[7]},
-            {"aud_high_g4_c4", FAULT_AUDIO_TOO_LOUD[15]},
-            {"comp_aud_loss_g4_c12", FAULT_NON_PCM_LOSS[6]},
-            {"aud_type_chg_g3_c34", FAULT_NON_PCM_CHANGE[5]},
-            {"aud_loud_over_9", FAULT_LOUDNESS_OVER[8]},
-            {"aud_loud_low_16", FAULT_LOUDNESS_SILENCE[15]},
+            {"scte104_program_start", FAULT_SCTE104_EVENT[0], 10},
+            {"scte104_web_restrict", FAULT_SCTE104_EVENT[10], 7},
+            {"scte104_break_start", FAULT_SCTE104_EVENT[17], 2},
+            {"aud_loss_g1_c1", FAULT_AUDIO_LOSS[0], 8},
+            {"aud_loss_g3_c1", FAULT_AUDIO_LOSS[8], 8},
+            {"aud_low_g1_c1", FAULT_AUDIO_TOO_QUIET[0], 8},
+            {"aud_low_g3_c1", FAULT_AUDIO_TOO_QUIET[8], 8},
+            {"aud_high_g1_c1", FAULT_AUDIO_TOO_LOUD[0], 8},
+            {"aud_high_g3_c1", FAULT_AUDIO_TOO_LOUD[8], 8},
+            {"comp_aud_loss_g1_c12", FAULT_NON_PCM_LOSS[0], 4},
+            {"comp_aud_loss_g3_c12", FAULT_NON_PCM_LOSS[4], 4},
+            {"aud_type_chg_g1_c12", FAULT_NON_PCM_CHANGE[0], 4},
+            {"aud_type_chg_g3_c12", FAULT_NON_PCM_CHANGE[4], 4},
+            {"aud_loud_over_1", FAULT_LOUDNESS_OVER[0], 8},
+            {"aud_loud_over_9", FAULT_LOUDNESS_OVER[8], 8},
+            {"aud_loud_low_1", FAULT_LOUDNESS_SILENCE[0], 8},
+            {"aud_loud_low_9", FAULT_LOUDNESS_SILENCE[8], 8},
         };
-        for (const auto& [key, id] : faults) {
-            const u32 bit = u32(faultBit(faultKeyIndex(key)));
-            EXPECT_EQ(video_input(0).getFaultMgr().faultIdAt(bit / 32, bit % 32), id) << key;
+        const IFaultMgr& faults = video_input(0).getFaultMgr();
+        std::set<u32> registered, named;
+        for (u32 id = 0; id < MAX_FAULTS; ++id)
+            if (faults.isRegistered(visin_fault_id_t(id))) registered.insert(id);
+        for (const auto& run : runs) {
+            for (u32 n = 0; n < run.count; ++n) {
+                const u32 row = faultKeyIndex(run.key) + n, bit = u32(faultBit(row));
+                EXPECT_EQ(faults.faultIdAt(bit / 32, bit % 32), run.first + n)
+                    << faultKeyName(row) << " has the bit of another fault";
+                named.insert(run.first + n);
+            }
         }
+        EXPECT_EQ(named, registered);
         for (u32 row = 0; row < NUM_FAULT_KEYS; ++row) EXPECT_EQ(faultIndexFromName(faultKeyName(row)), row);
         EXPECT_EQ(faultIndexFromName("phaserev"), 3u);
         EXPECT_EQ(faultIndexFromName("other"), 0u);
