@@ -40,13 +40,17 @@ static u32 number_of(const kmutex_t* m) {
     return n;
 }
 
+static bool leads_to(const Order& o, const kmutex_t* m) {
+    return o.taken == m || within[number_of(o.taken)][number_of(m)];
+}
+
 [[noreturn]] static void refuse(const kmutex_t* holding, const kmutex_t* wanted) {
     for (const kmutex_t* m = wanted; m != holding;) {
-        const Order* o = orders;
-        while (o->held != m || (o->taken != holding && !within[number_of(o->taken)][number_of(holding)])) ++o;
-        kprintf("mutex %p was taken with %p held, by way of", o->taken, m);
-        for (const u32 call : o->calls) kprintf(" %08x", call);
-        kprintf("\n");
+        const Order* o = orders + num_orders - 1;
+        while (o->held != m || !leads_to(*o, holding)) --o;
+        kprintf("With mutex %p held, %p was taken by\n", m, o->taken);
+        for (const u32 call : o->calls)
+            if (call) kprintf("    lrsave=%08x\n", call);
         m = o->taken;
     }
     panic("mutex %p is wanted with %p held, and elsewhere in the reverse order", wanted, holding);
@@ -55,7 +59,9 @@ static u32 number_of(const kmutex_t* m) {
 static void note_calls(u32 frame) {
     u32* call = orders[num_orders].calls;
     u32* const end = call + CALLS;
-    for (stack_frame f{0, frame, 0}; call < end && frame_next(&f);) *call++ = f.return_address;
+    stack_frame f{0, frame, 0};
+    frame_next(&f);  // the kernel's own
+    while (call < end && frame_next(&f)) *call++ = f.return_address;
 }
 
 static void note(const kmutex_t* holding, const kmutex_t* wanted) {

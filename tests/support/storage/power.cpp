@@ -22,7 +22,9 @@ board::End PowerTest::start(Body body) {
     if (process == 0) {
         alarm(60);
         const int end = int(end_of(std::move(body)));
-        if (printed("panic[")) puts(board::with_code_places(lines().substr(0, 20'000)).c_str());
+        const std::string text = lines();
+        if (const size_t panic = text.find("panic["); panic != text.npos)
+            puts(board::with_code_places(text.substr(panic - std::min<size_t>(panic, 3'000), 20'000)).c_str());
         fflush(nullptr);
         _exit(end | (HasFailure() ? FAILED : 0));
     }
