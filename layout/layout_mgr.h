@@ -46,6 +46,7 @@ struct LayoutMgr {
     static void lockAll();
     static void unlockAll();
     static void assertLocked(u32 n);  // see assert_held
+    static void assertAllLocked();
     // To its canvas, as each pass does. With the lock, before objects are placed or told where they lie, and
     // DisplayWallSys::waitUntilApplied before the lock: so a layout may follow a new size at once.
     static void placeRoot(u32 n);

@@ -3,6 +3,7 @@
 #include <assert.h>
 
 #include "layout/drivers/pooled_driver.h"
+#include "layout/layout_mgr.h"
 
 namespace mv {
 
@@ -40,6 +41,7 @@ DataDriver* DataDriverMgr::findDriver(u32 type) {
 
 // Not by removeObject: a video window that changes its own driver stays, and so do those that follow it.
 void DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams& params) {
+    LayoutMgr::assertAllLocked();
     object->clearData();
     DataDriver* const before = object->binding ? findDriver(object->binding->getTypeId()) : nullptr;
     DataDriver* const driver = findDriver(type);
@@ -49,18 +51,22 @@ void DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams
 }
 
 void DataDriverMgr::validateAll() {
+    LayoutMgr::assertAllLocked();
     for (DataDriver* driver : registered()) driver->validate();
 }
 
 void DataDriverMgr::clearDisplay(u32 display) {
+    LayoutMgr::assertAllLocked();
     for (DataDriver* driver : registered()) driver->clearDisplay(display);
 }
 
 void DataDriverMgr::removeObject(GraphicsNode* object) {
+    LayoutMgr::assertLocked(object->output);
     for (DataDriver* driver : registered()) driver->removeObject(object);
 }
 
 void DataDriverMgr::updateAll() {
+    LayoutMgr::assertAllLocked();
     for (DataDriver* driver : registered()) driver->update();
 }
 

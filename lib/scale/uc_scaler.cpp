@@ -92,6 +92,7 @@ StreamPicture uc_scaler_lsid_picture(u32 lsid) {
 }
 
 bool uc_scaler_knows_streams() {
+    assert_held(&ms_stream_mgr().mutex);
     for (u32 lsid = 0; lsid < visinit_num_banks() * STREAMS_PER_BANK; ++lsid)
         if (streams[lsid].known != uc_scaler_lsid_picture(lsid)) return false;
     return true;

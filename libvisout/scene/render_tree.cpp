@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "libvisout/scene/layout_calls.h"
 #include "libvisout/src/oxu/graphics.h"
 
 namespace mv {
@@ -171,6 +172,7 @@ static void outlineDirtyRects(GfxCanvas* canvas) {
 }
 
 void renderTree(GraphicsNode* root, Cursor* cursor, GfxCanvas* canvas, u32 ms, float seconds) {
+    layout_assert_locked(root);
     renderStarted = true;
     forVisible(root, [=](GraphicsNode* node) { node->update(ms, seconds); });
     doubtOcclusion(root);

@@ -64,7 +64,11 @@ class VideoWinMgr {
     // ---- For those who read the windows themselves
     void lock() { mutex_lock(&_mutex); }
     void unlock() { mutex_unlock(&_mutex); }
-    plist_elem* getWindowList() const { return plistHead(&_visible); }  // of VideoWindow, from left to right
+    void assertLocked() const { assert_held(&_mutex); }
+    plist_elem* getWindowList() const {  // of VideoWindow, from left to right
+        assertLocked();
+        return plistHead(&_visible);
+    }
 
   private:
     struct Geometry {

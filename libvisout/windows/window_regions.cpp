@@ -17,6 +17,7 @@ struct output_regions {
 static output_regions outputs[MAX_VID_OUTPUTS];
 
 std::span<const WindowRegion> windowRegions(u32 output) {
+    getVideoWinMgr().assertLocked();
     if (output >= MAX_VID_OUTPUTS) return {};
     return {outputs[output].regions, outputs[output].count};
 }

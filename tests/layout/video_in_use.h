@@ -14,6 +14,7 @@ inline std::array<u32, 3> in_use() {
     for (u32 lsid = 0; lsid < MAX_VID_STREAMS; ++lsid)
         count[0] += ms_stream_mgr().findStream(lsid) != nullptr;
     for (u32 asid = 0; asid < AsidMgr::AREAS; ++asid) count[1] += AsidMgr::instance().isUsed(asid);
+    const WindowsGuard windows;
     for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) ++count[2];
     return count;
 }

@@ -339,6 +339,7 @@ TEST_F(VideoWindows, StayWhereTheyAreWhenALineWouldBeTooFull) {
 
 // Each window that is visible must lie on an area whose stream is of its own input and size.
 void expect_sound_windows(const std::set<VideoDisplay*>& windows) {
+    const WindowsGuard guard;
     for (plist_elem* e = getVideoWinMgr().getWindowList(); e; e = plistElemNext(e)) {
         const auto& w = *static_cast<const VideoWindow*>(plistElemData(e));
         const VideoStream* const stream =

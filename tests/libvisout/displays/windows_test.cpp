@@ -23,6 +23,10 @@ class Windows : public DisplayTest {
         windows().setWindowVisible(win, true);
         return win;
     }
+    static WindowRegion region(u32 output, u32 n) {
+        const WindowsGuard guard;
+        return windowRegions(output)[n];
+    }
     // The video manager's pass, and then the frame's work: the page of window n is n.
     static void frame() {
         VideoManager::instance().wake();
@@ -30,6 +34,7 @@ class Windows : public DisplayTest {
         for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
             u32 slot = 0;
             u64 in_front = 0;
+            const WindowsGuard guard;
             for (const WindowRegion& region : windowRegions(out)) {
                 visout::hw_set_win_page(out, slot, region.window->streamIds[0]);
                 visout::hw_win_update(out, slot);
@@ -71,7 +76,7 @@ TEST_F(Windows, GetSlotsFromLeftToRight) {
         frame();
         EXPECT_EQ(slots(0), "1@-100,-50 400x200^; 0@100,7 320x180; 6@100,300 32x32; ");
         EXPECT_EQ(slots(1) + slots(2) + slots(3), "5@8,719 64x64; ");
-        const WindowRegion r = windowRegions(0)[0];
+        const WindowRegion r = region(0, 0);
         EXPECT_EQ(std::tuple(r.cropX, r.cropY, r.outX, r.outY, r.width, r.height),
                   std::tuple(100u, 50u, 0, 0, 300u, 150u));
 
@@ -107,7 +112,7 @@ TEST_F(Windows, GetASlotInEachViewportThatShowsThem) {
         frame();
         EXPECT_EQ(slots(0), "0@1200,0 1400x16; 1@1240,20 16x16; 0@1200,0 1400x16; ");
         EXPECT_EQ(slots(1), "0@1200,0 1400x16; ");
-        EXPECT_EQ(std::pair(windowRegions(0)[2].outX, windowRegions(1)[0].cropX), std::pair(1280, 1360u));
+        EXPECT_EQ(std::pair(region(0, 2).outX, region(1, 0).cropX), std::pair(1280, 1360u));
     });
 }
 
@@ -153,7 +158,9 @@ TEST_F(Windows, KeepTheirProperties) {
                                  windows().posWindow(128, 0, 0), windows().setOutputGeometry(1, 1, 1, 1, 4)})
             EXPECT_EQ(result, -1);
         EXPECT_FALSE(windows().testAndClearChanged());
+        windows().lock();
         const Rect crop = static_cast<VideoWindow*>(plistElemData(windows().getWindowList()))->crop.rect();
+        windows().unlock();
         EXPECT_EQ(std::tuple(crop.x, crop.y, crop.w, crop.h), std::tuple(0, 10, 640, 20));
         windows().dump();
         WindowCmdBufs::instance().dump();

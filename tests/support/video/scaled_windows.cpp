@@ -58,6 +58,7 @@ void ScaledWindows::frames(u32 count) {
 static std::optional<board::OutputWindow> slot_of(const ScaledWindows::Window& w) {
     constexpr u32 WINDOWS_ON = 0x13;
     const u32 bank = hw_out_to_bank(w.display), block = hw_out_idx_from_out(w.display);
+    const WindowsGuard windows;
     const auto regions = windowRegions(w.display);
     for (u32 slot = 0; slot < regions.size(); ++slot) {
         if (regions[slot].window->streamIds[0] != u32(w.asid)) continue;
