@@ -36,7 +36,7 @@ ObjectFactory* const factories[] = {
     &pool<TableObj, 32>,
     &pool<GPOObj, 32>,
 };
-static_assert(std::size(factories) == NUM_OBJECT_TYPES);
+static_assert(std::size(factories) == NUM_OBJECT_TYPES, "each type has a pool");
 
 ObjectFactory* factoryOf(u32 type) { return type < std::size(factories) ? factories[type] : nullptr; }
 

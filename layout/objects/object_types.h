@@ -18,13 +18,13 @@ enum object_type_t : u32 {
     OBJECT_GPO,
     NUM_OBJECT_TYPES  // with the root, which is type 0
 };
-static_assert(GraphicsNode::TYPE_UNKNOWN == NUM_OBJECT_TYPES);
+static_assert(GraphicsNode::TYPE_UNKNOWN == NUM_OBJECT_TYPES, "it stands behind the last type");
 
 // In documents. Neither the first nor the last can be created.
 constexpr const char* OBJECT_TYPE_NAMES[] = {"root",         "video", "rect",    "label",
                                              "analog_clock", "image", "lvl_bar", "sur_sound",
                                              "table",        "gpo",   "unknown"};
-static_assert(std::size(OBJECT_TYPE_NAMES) == NUM_OBJECT_TYPES + 1);
+static_assert(std::size(OBJECT_TYPE_NAMES) == NUM_OBJECT_TYPES + 1, "each type has a name");
 
 // Where the bars of a meter grow. A label's direction has the same names.
 enum : u32 { BAR_NORTH, BAR_SOUTH, BAR_EAST, BAR_WEST };
