@@ -41,6 +41,6 @@ static_assert(
         }
         return free <= 0x10000;
     }(),
-    "an id has two owners");
+    "an id has two owners, or stands out of order");
 
 }  // namespace mv
