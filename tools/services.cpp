@@ -72,6 +72,12 @@ void umd_configure(Peer& peer, uint8_t readers_0_and_1, uint8_t readers_2_and_3)
 void umd_send(Peer& peer, uint8_t reader, const std::string& bytes) {
     packet(peer, UMD_PACKET, 1, big_endian(uint32_t(reader) << 24 | bytes.size(), 4) + bytes);
 }
+void umd_light(Peer& peer, uint8_t display, uint8_t lamps) {
+    constexpr uint8_t HEADER = 0x80, FULL_BRIGHTNESS = 0x30;
+    umd_configure(peer, TSL_3_1, TSL_3_1);
+    umd_send(peer, 0,
+             std::string{char(HEADER + display), char(FULL_BRIGHTNESS | lamps)} + std::string(16, ' '));
+}
 
 static std::string file_operation(Peer& peer, uint8_t operation, const std::string& data,
                                   const std::string& name) {

@@ -31,6 +31,8 @@ PacketReply packet(Peer& peer, uint8_t type, uint8_t argument, const std::string
 enum : uint8_t { IMAGE_VIDEO = 0, TSL_3_1 = 3, TSL_4_0 = 5, TSL_5_0 = 7 };  // what a reader speaks
 void umd_configure(Peer& peer, uint8_t readers_0_and_1, uint8_t readers_2_and_3);
 void umd_send(Peer& peer, uint8_t reader, const std::string& bytes);
+enum : uint8_t { RED_LAMP = 1, GREEN_LAMP = 2 };
+void umd_light(Peer& peer, uint8_t display, uint8_t lamps);  // by TSL 3.1
 
 std::vector<std::string> file_list(Peer& peer, const std::string& directory);
 std::string file_read(Peer& peer, const std::string& name);

@@ -49,6 +49,7 @@ void play_file(Peer& peer, const std::string& path) {
             std::fprintf(stderr, "%s: %s: %s\r\n", path.c_str(), line.c_str(), error.what());
         }
     }
+    if (!file.is_open() || file.bad()) std::fprintf(stderr, "Can't read %s.\r\n", path.c_str());
 }
 
 void play_start_file(const std::string& folder) {

@@ -161,14 +161,11 @@ static std::string updates(Peer& peer, const Words&) {
 static std::string tally(Peer& peer, const Words& w) {
     static constexpr struct {
         const char* name;
-        char lamps;
-    } tallies[] = {{"red", 1}, {"green", 2}, {"off", 0}};
-    constexpr char FULL_BRIGHTNESS = 0x30;
-    const unsigned input = number(w[1]);
-    if (input < 1 || input > 126) refuse("Input not found");
-    const std::string message = {char(0x80 + input), char(FULL_BRIGHTNESS | choose(tallies, w[2]).lamps)};
-    umd_configure(peer, TSL_3_1, TSL_3_1);
-    umd_send(peer, 0, message + std::string(16, ' '));
+        uint8_t lamps;
+    } tallies[] = {{"red", RED_LAMP}, {"green", GREEN_LAMP}, {"off", 0}};
+    const uint8_t lamps = choose(tallies, w[2]).lamps;
+    rpc_result(peer, "get.input.name", "{" + member("input_id", w[1]) + "}");  // refuses one that isn't there
+    umd_light(peer, uint8_t(number(w[1])), lamps);
     return "";
 }
 

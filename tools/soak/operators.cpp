@@ -245,7 +245,10 @@ void get_alarms(W w, D) { talk(w.peer, {"alarms"}); }
 
 // ---- Packets: mixers and files
 
-void light_tally(W w, D d) { talk(w.peer, {"tally", any_input(d), d.of({"red", "green", "off"})}); }
+void light_tally(W w, D d) {
+    const int input = std::stoi(any_input(d));
+    umd_light(w.peer, uint8_t(input), d.of<uint8_t>({RED_LAMP, GREEN_LAMP, 0}));
+}
 
 void feed_labels(W w, D d) {
     const uint8_t protocol = d.of({IMAGE_VIDEO, TSL_3_1, TSL_4_0, TSL_5_0});

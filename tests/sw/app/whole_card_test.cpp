@@ -3,6 +3,7 @@
 
 #include <csignal>
 #include <ctime>
+#include <filesystem>
 #include <random>
 
 #include "board/fpga/inputs/input_signal.h"
@@ -36,7 +37,8 @@ TEST_P(Products, ComeUpWithTheirWalls) {
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
         for (unsigned output = 0; output < outputs; ++output) EXPECT_TRUE(shows(output, 0)) << output;
 
-        const std::string last = std::to_string(inputs);
+        const std::string last = std::to_string(inputs), none = std::to_string(inputs + 1);
+        EXPECT_EQ(talk({"tally", none, "red"}), "refused: Input not found");
         board::input_signal_set(last + " on 1080i50 moving");
         EXPECT_EQ(talk({"source", std::to_string(outputs), "1", last}), "");
         sleep_s(3);  // some inputs have to find another standard
@@ -47,6 +49,20 @@ constexpr Product PRODUCTS[] = {{2, 32, 2},  {3, 18, 2},  {4, 32, 2},  {5, 36, 4
                                 {8, 36, 4},  {9, 32, 4},  {10, 16, 2}, {11, 32, 4}, {12, 36, 4}, {13, 32, 4},
                                 {14, 16, 2}, {15, 32, 4}, {16, 36, 4}, {17, 16, 2}, {19, 36, 4}, {20, 32, 2}};
 INSTANTIATE_TEST_SUITE_P(, Products, testing::ValuesIn(PRODUCTS));
+
+TEST_F(ControlledCard, SaysThatItsStartFileCantBeRead) {
+    start([&] {
+        const std::string file = path("start");
+        std::filesystem::remove(file);
+        for (const char* const instead : {"nothing", "a folder"}) {
+            testing::internal::CaptureStderr();
+            tools::play_start_file(card.folder);
+            sleep_s(1);
+            EXPECT_EQ(testing::internal::GetCapturedStderr(), "Can't read " + file + ".\r\n") << instead;
+            std::filesystem::create_directory(file);
+        }
+    });
+}
 
 TEST_F(ControlledCard, ShowsAllItsInputsOnOneOutput) {
     constexpr s32 INPUTS = 36, IN_A_ROW = 6, WIDTH = 208, HEIGHT = 120;
