@@ -29,6 +29,7 @@ constexpr u32 FRAMES_A_CAPTION = 15;
 struct WrittenPage {
     u32 number = UC_SCALER_NO_PAGE;
     StreamPicture picture;
+    InputRaster raster = {};
 };
 
 struct StreamState {
@@ -99,9 +100,11 @@ bool uc_scaler_knows_streams() {
 }
 
 u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture) {
-    const bool is_there =
-        lsid < MAX_VID_STREAMS && streams[lsid].pages[streams[lsid].delay].picture == picture;
-    return is_there ? uc_scaler_lsid_current_entry(lsid) : UC_SCALER_NO_PAGE;
+    if (lsid >= MAX_VID_STREAMS || uc_scaler_lsid_current_entry(lsid) == UC_SCALER_NO_PAGE)
+        return UC_SCALER_NO_PAGE;
+    const WrittenPage& page = streams[lsid].pages[streams[lsid].delay];
+    const bool is_right = page.picture == picture && page.raster == input_raster(picture.input);
+    return is_right ? page.number : UC_SCALER_NO_PAGE;
 }
 
 u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
@@ -217,13 +220,13 @@ void uc_scaler_assign(u32 rate) {
 // ---- Programming
 
 // Each pipeline has two pages, and one of them is on the air, whichever stream it was written for.
-static u32 next_page(const VideoStream& of, const TAVScaler::Binding& scaler, u32 p) {
+static u32 next_page(const VideoStream& of, InputRaster raster, const TAVScaler::Binding& scaler, u32 p) {
     StreamState& stream = streams[of.key];
     bool& second = scalers[scaler.index].pipelines[p].second_page;
     second = !second;
     stream.pipeline = p;
     std::shift_right(stream.pages, stream.pages + HISTORY, 1);
-    stream.pages[0] = {(scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second, picture_of(of)};
+    stream.pages[0] = {(scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second, picture_of(of), raster};
     return stream.pages[0].number;
 }
 
@@ -282,7 +285,7 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
             continue;
         }
         const InputPage from = input_read_page(stream->input);
-        StreamPipeline{out, mux, p}.program(*stream, from, next_page(*stream, out.binding(), p));
+        StreamPipeline{out, mux, p}.program(*stream, from, next_page(*stream, from.raster, out.binding(), p));
         show_captions(out, p, *stream, from);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);

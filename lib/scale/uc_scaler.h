@@ -27,7 +27,7 @@ StreamPicture uc_scaler_lsid_picture(u32 lsid);  // as it is asked for
 
 // The page that a window of this stream is to show now; none while no scaler works on it.
 u32 uc_scaler_lsid_current_entry(u32 lsid);
-// The same, and none while that page still shows something else.
+// The same, and none while that page still shows something else, or its input's signal of another standard.
 u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture);
 
 // Whether the last frame's scaling knew all streams as they are now. Call it with their mutex.

@@ -127,7 +127,10 @@ void VidPgMgr::outputEvent(bool parity) {
 }
 
 void VidPgMgr::stepReadSlot(bool parity) {
-    const auto move = [this](s32 step) { _readSlot = (_readSlot + SLOTS + u32(step)) % SLOTS; };
+    const auto move = [this](s32 step) {  // up to the page that is being written: next come the oldest
+        const s32 behind = s32((_writeSlot + SLOTS - _readSlot) % SLOTS);
+        _readSlot = (_readSlot + SLOTS + u32(min(step, behind))) % SLOTS;
+    };
     const playout_t& row = _playList[_listPos];
     const s32 adjust = _pending == REPEAT ? row.repeatAdjust : _pending == DROP ? row.dropAdjust : 0;
     if (adjust) {

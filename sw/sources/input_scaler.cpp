@@ -19,6 +19,7 @@ struct Extent {
 
 struct PageRecord {
     Extent scaled, hint;
+    InputRaster raster;
 };
 
 }  // namespace
@@ -51,12 +52,18 @@ static u32 memory_page(u32 input, u32 page) {
     return visinit_input_in_bank(input) * VISIN_NUM_INPUT_PAGES_PER_VID + page;
 }
 
+InputRaster input_raster(u32 input) {
+    InputRaster raster;
+    vidStdGetActiveSize(vidcfg_get_raster_standard(input), &raster.width, &raster.height);
+    return raster;
+}
+
 InputPage input_read_page(u32 input) {
     u32 page;
     bool field;
     video_input_of(input).getPageMgr().getNextReadPage(&page, &field);
     return {memory_page(input, page), input_scaled_length(input, page), input_scaled_lines(input, page),
-            field};
+            field, pages[input][page].raster};
 }
 
 u32 input_read_page_bits(u32 input) { return ScalerContainer_t::getInScaler(input)->getSDRAMNumRPageBits(); }
@@ -111,7 +118,8 @@ void ivisr_scaler_work(u32 input, u32 page) {
         scaler.setPipelineDepth(1);
     }
     pages[input][page] = {.scaled = {scaler.getOutHLength(PIPELINE) + 1, scaler.getOutVLines(PIPELINE) + 1},
-                          .hint = {shrunk(wanted.width, 1920), shrunk(wanted.height, 1080)}};
+                          .hint = {shrunk(wanted.width, 1920), shrunk(wanted.height, 1080)},
+                          .raster = input_raster(input)};
     scaler.calcWportAddr(PIPELINE, memory_page(input, page));
     scaler.setSDRAMWportAddr(PIPELINE);
 }

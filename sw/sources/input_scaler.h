@@ -18,11 +18,19 @@ u32 input_scaled_lines(u32 input, u32 page);
 u32 input_width_hint(u32 input, u32 page);  // about what the windows asked for, to reckon their load by
 u32 input_height_hint(u32 input, u32 page);
 
+// The active size of a signal's frames, or fields. A page that was written for another one is no picture.
+struct InputRaster {
+    u32 width, height;
+    bool operator==(const InputRaster&) const = default;
+};
+InputRaster input_raster(u32 input);  // of its present standard
+
 // The page that the input's frame synchroniser gives the outputs now.
 struct InputPage {
     u32 number;  // in the bank's input memory
     u32 width, height;
     bool field;
+    InputRaster raster;
 };
 InputPage input_read_page(u32 input);
 

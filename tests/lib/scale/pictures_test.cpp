@@ -8,6 +8,7 @@
 #include "sw/cardinfo.h"
 #include "sw/sdi/tav_hardware.h"
 #include "sw/sources/input_scaler.h"
+#include "sw/sources/vidcfg.h"
 #include "sw/sources/video_stream.h"
 #include "tests/lib/scale/scalers_test.h"
 #include "tests/support/host.h"
@@ -142,6 +143,29 @@ TEST_F(Pictures, EveryFrameIsShownOnce) {
             wall.frames(1);
             EXPECT_EQ(wall.source(window).number, number + 1);
             EXPECT_NE(wall.picture(window).at(0, 0), before.at(0, 0));
+        }
+    });
+}
+
+TEST_F(Pictures, AChangeOfStandardLeavesNoRemnants) {
+    start_with("1 on 1080i59.94", [](ScaledWindows& wall) {
+        const Window& window = wall.open({.input = 0});
+        wall.frames(SETTLE);
+        for (const std::string standard : {"720p25", "1080i50", "625i50"}) {
+            SCOPED_TRACE(standard);
+            const visin::rasstd_t before = vidcfg_get_raster_standard(0);
+            board::input_signal_set("1 " + standard);
+            while (vidcfg_get_raster_standard(0) == before) wall.frames(1);
+            wall.frames(1);
+            for (u64 frame = 0, newest = 0; frame < 30; ++frame, wall.frames(1)) {
+                EXPECT_EQ(count_pixels(wall.picture(window), board::FAULT_COLOUR), 0u) << frame;
+                const board::InputFrame source = wall.source(window);
+                if (!source.format) continue;
+                EXPECT_EQ(source.format->name, standard) << frame;
+                EXPECT_GE(source.number, newest) << frame;
+                newest = source.number;
+            }
+            EXPECT_TRUE(shows_input(wall.picture(window), 0));
         }
     });
 }

@@ -59,7 +59,7 @@ struct FrameSync : VidPgMgr {
     std::vector<Shown> play(double seconds) {
         std::vector<Shown> shown;
         for (const double end = now + seconds * 1e6; now < end;) {
-            const double next_in = pictures * in_period, next_out = phase_us + frames * out_period;
+            const double next_in = first_us + pictures * in_period, next_out = phase_us + frames * out_period;
             now = std::min(next_in, next_out);
             if (next_in <= next_out) {
                 const u32 announced = getNextWritePage();
@@ -78,10 +78,20 @@ struct FrameSync : VidPgMgr {
         return shown;
     }
 
+    void setInputRate(double hz) {  // of the signal: the firmware has not noticed yet
+        in_period = 1e6 / hz;
+        first_us = now - pictures * in_period;
+    }
+    void setOutputRate(double hz) {
+        out_period = 1e6 / hz;
+        phase_us = now - frames * out_period;
+        setOutputProperties(u32(hz + 0.5), false);
+    }
+
     u64 readFreeCounter() override { return free_counter_runs ? u64(now) : 0; }
     u32 readInputCounter(u32 input, bool) override { return input == 3 ? u64(now) % 196608 : 0; }
 
-    double in_period, out_period, phase_us = 1000, now = 0;
+    double in_period, out_period, first_us = 0, phase_us = 1000, now = 0;
     int pictures = 0, frames = 0, in_page[6] = {};
     bool free_counter_runs = true;
 };
@@ -223,6 +233,32 @@ TEST(FrameSync, FollowsAChangeOfRate) {
     sync.setInputProperties(50, false, false, false);
     sync.play(1);
     EXPECT_EQ(steps(sync.play(2)), std::set{1});
+}
+
+// The reader of a slower input, or for a faster output, would overtake the writer and meet old pictures.
+TEST(FrameSync, NeverGoesBackAtAChangeOfRate) {
+    const double rates[] = {24, 25, 30 / 1.001, 48, 50, 60 / 1.001, 60};
+    constexpr double NOTICED_AFTER = 2;  // pictures
+    const auto expect_in_order = [](const std::vector<FrameSync::Shown>& shown) {
+        EXPECT_GE(*steps(shown).begin(), 0);
+    };
+    for (const double in : rates) {
+        for (const double out : rates) {
+            for (const double next : rates) {
+                SCOPED_TRACE(testing::Message() << in << " into " << out << ", then " << next);
+                FrameSync sync(in, out);
+                sync.as_on_the_card();
+                sync.play(2);
+                sync.setOutputRate(next);
+                expect_in_order(sync.play(2));
+
+                sync.setInputRate(out);
+                expect_in_order(sync.play(NOTICED_AFTER / out));
+                sync.setInputProperties(u32(out + 0.5), false, false, false);
+                expect_in_order(sync.play(2));
+            }
+        }
+    }
 }
 
 TEST_F(CardTest, FrameSyncPrintsForTheInputThatIsDebugged) {
