@@ -127,7 +127,9 @@ void file_write(Peer& peer, const std::string& name, const std::string& content)
         whole = file_operation(peer, WRITE, piece, name) == big_endian(piece.size(), 2);
     }
     file_operation(peer, CLOSE, "", name);
-    if (!whole) throw std::runtime_error("The card has no room for " + name + ".");
+    if (whole) return;
+    file_remove(peer, name);  // what is left of it would take all the room
+    throw std::runtime_error("The card has no room for " + name + ".");
 }
 
 bool file_remove(Peer& peer, const std::string& name) {

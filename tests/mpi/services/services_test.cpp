@@ -112,6 +112,15 @@ TEST_F(ControlledCard, FilesGoToTheCardAndComeBack) {
     EXPECT_TRUE(host("mtype -i " + path("compactflash") + " '::Long name.bin'") == content);
 }
 
+TEST_F(ControlledCard, AFileThatDoesNotFitLeavesNothing) {
+    const auto on_the_card = [&] { return host("mdir -b -i " + path("compactflash")); };
+    host("cd " + card.folder + " && truncate -s 50M most && mcopy -i compactflash most ::");
+    const std::string before = on_the_card();
+    const std::string large = file_with(std::string(16 << 20, 'x'), "large");
+    start([&] { EXPECT_EQ(talk({"put", large}), "refused: The card has no room for large."); });
+    EXPECT_EQ(on_the_card(), before);
+}
+
 TEST_F(ControlledCard, AFontsSlotIsLockedWhileItsFileIsOpen) {
     start([] {
         EXPECT_EQ(packet(peer(), 1, 3, "rfont_3.knt").status, 0);
