@@ -155,7 +155,8 @@ struct TriedDrawingPause {
 };
 
 // For its scope, no other change and no write-out runs, and no display is drawn. All roots lie on the
-// canvases that were asked for last. Take it before any lock.
+// canvases that were asked for last. The outputs get the video of all its windows at its end, in one step.
+// Take it before any lock.
 struct LayoutChange {
     LayoutChange();
     ~LayoutChange();
