@@ -26,9 +26,18 @@ constexpr u32 USED_PER_BANK = 6;
 constexpr u32 HISTORY = 8;
 constexpr u32 FRAMES_A_CAPTION = 15;
 
+// What a stream's pictures show: a part of an input, in fractions, at a size.
+struct StreamPicture {
+    u32 input = ~0u;
+    u32 width = 0, height = 0;
+    double x = 0, y = 0, w = 0, h = 0;
+
+    bool operator==(const StreamPicture&) const = default;
+};
+
 struct WrittenPage {
     u32 number = UC_SCALER_NO_PAGE;
-    StreamPicture picture;
+    u32 input = 0;
     InputRaster raster = {};
 };
 
@@ -37,7 +46,6 @@ struct StreamState {
     u32 scalerMask;
     u32 pipeline;
     bool failureReported;        // since it was placed last
-    StreamPicture known;         // as the last frame found it
     WrittenPage pages[HISTORY];  // the latest first
 };
 
@@ -79,32 +87,14 @@ void uc_scaler_init() {
 
 u32 uc_scaler_lsid_current_entry(u32 lsid) {
     const StreamState& stream = streams[lsid];
-    return stream.scalerMask ? stream.pages[stream.delay].number : UC_SCALER_NO_PAGE;
+    const WrittenPage& page = stream.pages[stream.delay];
+    const bool is_right = stream.scalerMask && page.raster == input_raster(page.input);
+    return is_right ? page.number : UC_SCALER_NO_PAGE;
 }
 
 static StreamPicture picture_of(const VideoStream& stream) {
     const auto& [x, y, w, h] = stream.pctcrop;
     return {stream.input, stream.width, stream.height, x, y, w, h};
-}
-
-StreamPicture uc_scaler_lsid_picture(u32 lsid) {
-    const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
-    return stream ? picture_of(*stream) : StreamPicture();
-}
-
-bool uc_scaler_knows_streams() {
-    assert_held(&ms_stream_mgr().mutex);
-    for (u32 lsid = 0; lsid < visinit_num_banks() * STREAMS_PER_BANK; ++lsid)
-        if (streams[lsid].known != uc_scaler_lsid_picture(lsid)) return false;
-    return true;
-}
-
-u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture) {
-    if (lsid >= MAX_VID_STREAMS || uc_scaler_lsid_current_entry(lsid) == UC_SCALER_NO_PAGE)
-        return UC_SCALER_NO_PAGE;
-    const WrittenPage& page = streams[lsid].pages[streams[lsid].delay];
-    const bool is_right = page.picture == picture && page.raster == input_raster(picture.input);
-    return is_right ? page.number : UC_SCALER_NO_PAGE;
 }
 
 u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
@@ -138,7 +128,6 @@ static const plist* jobs_of(u32 bank, u32 cap) {
     for (u32 n = 0; n < STREAMS_PER_BANK; ++n) {
         const u32 lsid = bank * STREAMS_PER_BANK + n;
         const VideoStream* const stream = ms_stream_mgr().findStream(u16(lsid));
-        streams[lsid].known = uc_scaler_lsid_picture(lsid);
         if (!stream) streams[lsid].failureReported = false;
         if (!stream || !has_picture(*stream)) continue;
         Job& job = jobs[n] = {lsid, stream->width, stream->height, load_of(*stream)};
@@ -226,7 +215,7 @@ static u32 next_page(const VideoStream& of, InputRaster raster, const TAVScaler:
     second = !second;
     stream.pipeline = p;
     std::shift_right(stream.pages, stream.pages + HISTORY, 1);
-    stream.pages[0] = {(scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second, picture_of(of), raster};
+    stream.pages[0] = {(scaler.localIndex * UC_SCALER_PIPELINES + p) * 2 + second, of.input, raster};
     return stream.pages[0].number;
 }
 

@@ -15,23 +15,9 @@ void uc_scaler_assign(u32 rate);  // output frames a second; 0 counts as 60
 void uc_scaler_program(u32 scaler, const u32 lsids[UC_SCALER_PIPELINES]);  // and kicks it
 void uc_scaler_isr(u32 bank);                                              // takes its scalers' interrupts
 
-// What a stream's pictures show: a part of an input, in fractions, at a size.
-struct StreamPicture {
-    u32 input = ~0u;
-    u32 width = 0, height = 0;
-    double x = 0, y = 0, w = 0, h = 0;
-
-    bool operator==(const StreamPicture&) const = default;
-};
-StreamPicture uc_scaler_lsid_picture(u32 lsid);  // as it is asked for
-
-// The page that a window of this stream is to show now; none while no scaler works on it.
+// The page that a window of this stream is to show now. None: no scaler works on it, or the page still has
+// its input's signal of another standard.
 u32 uc_scaler_lsid_current_entry(u32 lsid);
-// The same, and none while that page still shows something else, or its input's signal of another standard.
-u32 uc_scaler_lsid_page_with(u32 lsid, const StreamPicture& picture);
-
-// Whether the last frame's scaling knew all streams as they are now. Call it with their mutex.
-bool uc_scaler_knows_streams();
 
 // ---- Figures of the last frame, for the menus. LSIDs are below 128, scalers below 16.
 u32 uc_scaler_get_lsid_dp(u32 lsid);  // frames that its pictures take beyond one

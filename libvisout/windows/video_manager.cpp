@@ -9,8 +9,7 @@ namespace mv {
 static VideoManager manager;
 VideoManager& VideoManager::instance() { return manager; }
 
-void VideoManager::start(u32 numOutputs, int priority) {
-    _numOutputs = numOutputs;
+void VideoManager::start(int priority) {
     VideoWinMgr::instance().init();
     procure_object_init(&_wakeup, 0);
     reset();
@@ -32,9 +31,10 @@ void VideoManager::wake() {
 void VideoManager::mainLoop() {
     puts("Video Manager Mainloop - started");
     for (;;) {
-        VideoWinMgr& windows = VideoWinMgr::instance();
-        if (windows.testAndClearChanged() && !_paused && !buildWindowRegions(_numOutputs))
-            windows.setChanged();
+        if (VideoWinMgr::instance().testAndClearChanged() && !_paused) {
+            const WindowsGuard windows;
+            buildWindowRegions();
+        }
         setWaiting();
         wait();
     }

@@ -1,5 +1,5 @@
-// The thread "video_manager", which brings changes of the video windows to the outputs' slots. The output
-// frame's work wakes it once a frame.
+// The thread "video_manager", which finds the video windows their slots when something has changed outside of
+// a WindowsChange: their order, or an output. The output frame's work wakes it once a frame.
 #pragma once
 #include "zyk/kthread.h"
 #include "zyk/procure.h"
@@ -10,7 +10,7 @@ class VideoManager {
   public:
     static VideoManager& instance();
 
-    void start(u32 numOutputs, int priority);  // sets up the window manager too
+    void start(int priority);  // sets up the window manager too
     void reset();
     void wake();
     bool isWaiting() const { return _waiting; }
@@ -22,7 +22,6 @@ class VideoManager {
     void setWaiting() { _waiting = true; }
     void wait() { procure_one(&_wakeup, "p:vidmgr"); }
 
-    u32 _numOutputs;
     bool _waiting, _paused;
     procure_object _wakeup;
     kthread_t _thread;

@@ -5,6 +5,7 @@
 
 #include "lib/util/number.h"
 #include "libvisout/wall/display_wall_sys.h"
+#include "libvisout/windows/window_regions.h"
 #include "sw/cardinfo.h"
 #include "sw/sources/source_manager.h"
 #include "zyk/kprintf.h"
@@ -200,6 +201,7 @@ void VideoWinMgr::endChange() {
     mutex_guard guard(&_mutex);
     --_changes;
     SourceManager::endChange();
+    buildWindowRegions();
 }
 
 static u32 pixels_per_line(u32 display) {

@@ -1,6 +1,6 @@
-// The video windows of all displays, named by their numbers. A change is only noted here; the video manager
-// brings it to the outputs after the next frame. Calls take the lock themselves, which is not recursive, and
-// return 0, or -1 for a window above 127. A negative one is a panic.
+// The video windows of all displays, named by their numbers. A change is only noted here; window_regions.h
+// tells how it comes to the outputs. Calls take the lock themselves, which is not recursive, and return 0, or
+// -1 for a window above 127. A negative one is a panic.
 #pragma once
 #include <span>
 
@@ -59,7 +59,7 @@ class VideoWinMgr {
     bool testAndClearChanged();
     void beginChange();  // WindowsChange does these two
     void endChange();
-    bool isChanging() const { return _changes; }  // call it with the lock
+    bool isChanging() const { return _changes; }
 
     // ---- For those who read the windows themselves
     void lock() { mutex_lock(&_mutex); }

@@ -1,12 +1,14 @@
 #include "libvisout/windows/window_regions.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "lib/util/number.h"
 #include "libvisout/areas/asid_mgr.h"
 #include "libvisout/wall/gfxout_mgr.h"
 #include "libvisout/windows/video_win_mgr.h"
+#include "sw/cardinfo.h"
 #include "sw/sdi/visout_hardware.h"
-#include "sw/sources/source_manager.h"
 
 namespace mv {
 
@@ -14,7 +16,8 @@ struct output_regions {
     u32 count;
     WindowRegion regions[WINDOW_SLOTS];
 };
-static output_regions outputs[MAX_VID_OUTPUTS];
+static output_regions outputs[MAX_VID_OUTPUTS], next_outputs[MAX_VID_OUTPUTS];
+static bool has_next;
 
 std::span<const WindowRegion> windowRegions(u32 output) {
     getVideoWinMgr().assertLocked();
@@ -25,28 +28,29 @@ std::span<const WindowRegion> windowRegions(u32 output) {
 static void add_regions(output_regions& out, const Viewport& vp) {
     for (plist_elem* e = getVideoWinMgr().getWindowList(); e && out.count < WINDOW_SLOTS;
          e = plistElemNext(e)) {
-        const auto* const window = static_cast<const VideoWindow*>(plistElemData(e));
-        Rect part = window->rect();
-        if (window->targetDisplay != u32(vp.canvasId) || !rect_intersect(part, vp.onCanvas())) continue;
-        const u32 lsid = AsidMgr::instance().getLsid(window->streamIds[0]);
-        out.regions[out.count++] = {.cropX = u32(part.x - window->getX()),
-                                    .cropY = u32(part.y - window->getY()),
+        const auto& window = *static_cast<const VideoWindow*>(plistElemData(e));
+        Rect part = window.rect();
+        if (window.targetDisplay != u32(vp.canvasId) || !rect_intersect(part, vp.onCanvas())) continue;
+        const u32 asid = window.streamIds[0];
+        out.regions[out.count++] = {.cropX = u32(part.x - window.getX()),
+                                    .cropY = u32(part.y - window.getY()),
                                     .outX = part.x - vp.globalX + vp.localX,
                                     .outY = part.y - vp.globalY + vp.localY,
                                     .width = u32(part.w),
                                     .height = u32(part.h),
-                                    .window = window,
-                                    .lsid = lsid,
-                                    .picture = uc_scaler_lsid_picture(lsid)};
+                                    .window = window.rect(),
+                                    .zOrder = window.getZOrder(),
+                                    .asid = asid,
+                                    .lsid = AsidMgr::instance().getLsid(asid)};
     }
 }
 
-static void find_regions(u32 output) {
+static void find_regions(u32 output, output_regions& out) {
     FixedPList<GfxOutBase::MAX_VIEWPORTS> viewports;
     GfxOutMgr::instance().getOutput(output)->getViewports(&viewports);
-    outputs[output].count = 0;
+    out.count = 0;
     for (plist_elem* e = plistHead(&viewports); e; e = plistElemNext(e))
-        add_regions(outputs[output], *static_cast<const Viewport*>(plistElemData(e)));
+        add_regions(out, *static_cast<const Viewport*>(plistElemData(e)));
 }
 
 // A slot covers those before it, and one in front all others. So a window goes in front where one that is
@@ -55,16 +59,15 @@ static void choose_front(output_regions& out) {
     u8 drawn[WINDOW_SLOTS];
     for (u32 n = 0; n < out.count; ++n) {
         u32 at = n;
-        const s32 z = out.regions[n].window->getZOrder();
-        for (; at > 0 && out.regions[drawn[at - 1]].window->getZOrder() > z; --at) drawn[at] = drawn[at - 1];
+        const s32 z = out.regions[n].zOrder;
+        for (; at > 0 && out.regions[drawn[at - 1]].zOrder > z; --at) drawn[at] = drawn[at - 1];
         drawn[at] = u8(n);
     }
     for (u32 n = 0; n < out.count; ++n) {
         WindowRegion& region = out.regions[drawn[n]];
         const auto covers = [&](u8 below) {
             const WindowRegion& other = out.regions[below];
-            return (other.inFront || below > drawn[n]) &&
-                   rect_overlaps(other.window->rect(), region.window->rect());
+            return (other.inFront || below > drawn[n]) && rect_overlaps(other.window, region.window);
         };
         region.inFront = std::any_of(drawn, drawn + n, covers);
     }
@@ -74,26 +77,32 @@ static void choose_front(output_regions& out) {
 static void note_rectangles(u32 output) {
     u32 slot = 0;
     for (const WindowRegion& region : windowRegions(output)) {
-        const WindowRect& w = *region.window;
-        visout::hw_set_win_horizontal(output, slot, w.getX(), w.getWidth());
-        visout::hw_set_win_vertical(output, slot++, w.getY(), w.getHeight());
+        const Rect& w = region.window;
+        visout::hw_set_win_horizontal(output, slot, w.x, w.w);
+        visout::hw_set_win_vertical(output, slot++, w.y, w.h);
     }
 }
 
-// Only outputs that the card has: where those of a second bank would be, a single one has its inputs.
-bool buildWindowRegions(u32 numOutputs) {
-    static bool waited;  // for the streams, which is enough once
-    const WindowsGuard windows;
-    const StreamsGuard streams;
-    if (getVideoWinMgr().isChanging()) return false;
-    waited = !waited && !uc_scaler_knows_streams();
-    if (waited) return false;
-    for (u32 output = 0; output < numOutputs && output < MAX_VID_OUTPUTS; ++output) {
-        find_regions(output);
-        choose_front(outputs[output]);
+// Where the outputs of a second bank would be, a card with one has its inputs.
+static u32 num_outputs() { return min<u32>(cardinfo_num_video_outputs(), MAX_VID_OUTPUTS); }
+
+void buildWindowRegions() {
+    getVideoWinMgr().assertLocked();
+    if (getVideoWinMgr().isChanging()) return;
+    for (u32 output = 0; output < num_outputs(); ++output) {
+        find_regions(output, next_outputs[output]);
+        choose_front(next_outputs[output]);
+    }
+    has_next = true;
+}
+
+void takeNextWindowRegions() {
+    getVideoWinMgr().assertLocked();
+    if (!std::exchange(has_next, false)) return;
+    for (u32 output = 0; output < num_outputs(); ++output) {
+        outputs[output] = next_outputs[output];
         note_rectangles(output);
     }
-    return true;
 }
 
 }  // namespace mv

@@ -1,10 +1,9 @@
-// Which video window has which of an output's slots. The video manager decides it, and the output frame's
-// work brings the slots to the FPGA, with their pages. Read it under the window manager's lock.
+// Which video window has which of an output's slots. They are worked out after each change, and take effect
+// once their streams have been scaled. Call these functions with the window manager's lock.
 #pragma once
 #include <span>
 
-#include "lib/scale/uc_scaler.h"
-#include "libvisout/windows/video_window.h"
+#include "lib/util/geometry/rect.h"
 
 namespace mv {
 
@@ -13,9 +12,9 @@ struct WindowRegion {
     u32 cropX, cropY;  // so much of the window lies left of and above the viewport
     s32 outX, outY;    // on the output
     u32 width, height;
-    const VideoWindow* window;
-    u32 lsid;  // of its stream, which may change before the region does
-    StreamPicture picture;
+    Rect window;
+    s32 zOrder;
+    u32 asid, lsid;        // its area and stream
     bool inFront = false;  // of the slots that lie in their order, and not above all those before them
 };
 
@@ -24,9 +23,7 @@ constexpr u32 WINDOW_SLOTS = 64;  // of an output; further regions are not shown
 // Region n has slot n: viewport by viewport, and in each from left to right.
 std::span<const WindowRegion> windowRegions(u32 output);
 
-// Works the regions out again and notes the slots' rectangles. It takes the lock itself. False: all stays as
-// it is, amid a WindowsChange, or because the next frame would lack the pictures of streams that are newer
-// than the last scaling.
-bool buildWindowRegions(u32 numOutputs);
+void buildWindowRegions();     // the next ones; amid a WindowsChange that is left to its end
+void takeNextWindowRegions();  // if there are any; the frame's work does it right after the scaling
 
 }  // namespace mv

@@ -217,7 +217,7 @@ static constexpr start_step normal_steps[] = {
     own_text(check_fpgas),
     {starting, "ASID Allocator", init_asid_space},
     own_text([] { dma_init({11, 6, 11, 11}); }),
-    own_text([] { starting("Video Manager"); VideoManager::instance().start(cardinfo_num_video_outputs(), 22); }),
+    own_text([] { starting("Video Manager"); VideoManager::instance().start(22); }),
     {starting, "Input HW", visin_hw_init},
     {starting, "TAV HW", hw_init},
     {starting, "TAV Reference", tav_reference_init},

@@ -40,24 +40,25 @@ namespace mv {
 
 static u32 miss_divider;  // of the frames in which a window had no stream
 
-static void check_stream(const VideoWindow& window, bool* missed) {
-    const u32 asid = window.streamIds[0], lsid = AsidMgr::instance().getLsid(asid);
-    if (getVideoWinMgr().isChanging()) return;  // it may have a stream that is still to come
-    if (!window.isVisible() || (lsid < MAX_VID_STREAMS && ms_stream_mgr().findStream(u16(lsid)))) return;
+// The page that the last frame's scaling has left for a window.
+static u32 page_of(const WindowRegion& region, bool* missed) {
+    const auto [asid, lsid] = std::pair(region.asid, region.lsid);
+    const u32 page = lsid < MAX_VID_STREAMS ? uc_scaler_lsid_current_entry(lsid) : UC_SCALER_NO_PAGE;
+    if (page != UC_SCALER_NO_PAGE || ms_stream_mgr().findStream(u16(lsid))) return page;
     if (miss_divider == 0)
         kprintf("%s stream error (asid:%d lsid:%d) \n", "ovisr_update_video_read_pages", asid, lsid);
     *missed = true;
+    return page;
 }
 
-// A slot is on if the last frame's scaling has left its picture. Rectangles, pages and both masks change
-// together, one frame after the windows: until then the slots show what they did, from the same pages.
+// A slot is on if there is a page for it. Rectangles, pages and both masks change together, one frame after
+// the streams: until then the slots show what they did, from the last pages of its streams.
 static void show_windows(u32 output, bool* missed) {
     static u64 in_front[MAX_VID_OUTPUTS];
     u64 on = 0, front = 0;
     u32 slot = 0;
     for (const WindowRegion& region : windowRegions(output)) {
-        check_stream(*region.window, missed);
-        const u32 page = uc_scaler_lsid_page_with(region.lsid, region.picture);
+        const u32 page = page_of(region, missed);
         set_field(on, slot, 1, page != UC_SCALER_NO_PAGE);
         set_field(front, slot, 1, region.inFront);
         if (page != UC_SCALER_NO_PAGE) {
@@ -146,10 +147,13 @@ static void step_streams(u32 input, bool field) {
     }
 }
 
+// No change comes between the scaling and the regions that show what was scaled.
 static void scale_streams(u32 rate, bool field) {
+    const WindowsGuard windows;
     const StreamsGuard streams;
     for (u32 input = 0; input < visinit_num_video_inputs(); ++input) step_streams(input, field);
     uc_scaler_assign(rate);
+    takeNextWindowRegions();
 }
 
 // ---- The clock

@@ -216,6 +216,37 @@ TEST_F(VideoWindows, ChangeInOneStepHoweverLongALayoutTakes) {
     });
 }
 
+// The next change may begin before the outputs have got the last one, and the video manager may be late.
+TEST_F(VideoWindows, StayInViewUntilTheirNextPictureIsThere) {
+    run([] {
+        constexpr u32 LONG_MS = 60;
+        VideoDisplay* const video = open(1, PLACE, 0);
+        shown();
+        const auto input_seen = [] {
+            const std::vector<board::OutputWindow> slots = board::output_windows(0);
+            return slots.size() == 1 ? s32(board::page_frame(0, slots[0].page).input) : -1;
+        };
+        const auto expect_in_view = [&](const char* amid) {
+            for (u32 ms = 0; ms < LONG_MS; ++ms, sleep_ms(1)) ASSERT_NE(input_seen(), -1) << amid << ms;
+        };
+        for (s32 turn = 1; turn <= 16; ++turn) {  // each begins elsewhere in a frame
+            video->setSource(turn, false);
+            {
+                const LayoutChange next;
+                expect_in_view("the next change, ms ");
+            }
+            expect_in_view("the end, ms ");
+            EXPECT_EQ(input_seen(), turn);
+
+            hold_up("video_manager", LONG_MS, [] { return true; });
+            video->setSource(0, false);
+            expect_in_view("a late pass, ms ");
+            expect_in_view("its end, ms ");
+            EXPECT_EQ(input_seen(), 0);
+        }
+    });
+}
+
 TEST_F(VideoWindows, AreCutToWhatTheirParentsShow) {
     run([] {
         set_theme(R"({"video": {"bdr_width": 0}})");

@@ -31,12 +31,13 @@ class Windows : public DisplayTest {
     static void frame() {
         VideoManager::instance().wake();
         sleep_ms(2);
+        const WindowsGuard guard;
+        takeNextWindowRegions();
         for (u32 out = 0; out < cardinfo_num_video_outputs(); ++out) {
             u32 slot = 0;
             u64 in_front = 0;
-            const WindowsGuard guard;
             for (const WindowRegion& region : windowRegions(out)) {
-                visout::hw_set_win_page(out, slot, region.window->streamIds[0]);
+                visout::hw_set_win_page(out, slot, region.asid);
                 visout::hw_win_update(out, slot);
                 in_front |= u64(region.inFront) << slot++;
             }

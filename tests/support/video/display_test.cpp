@@ -13,7 +13,7 @@ namespace mv {
 static void make_displays() {
     DisplayWallSys& wall = DisplayWallSys::instance();
     dma_init({11, 6, 11, 11});
-    VideoManager::instance().start(cardinfo_num_video_outputs(), 22);
+    VideoManager::instance().start(22);
     hw_osd_init();
     hw_xcvr_init();
     wall.init(cardinfo_num_video_outputs());

@@ -61,7 +61,7 @@ static std::optional<board::OutputWindow> slot_of(const ScaledWindows::Window& w
     const WindowsGuard windows;
     const auto regions = windowRegions(w.display);
     for (u32 slot = 0; slot < regions.size(); ++slot) {
-        if (regions[slot].window->streamIds[0] != u32(w.asid)) continue;
+        if (regions[slot].asid != u32(w.asid)) continue;
         if (board::fpga_output_register(bank, block, WINDOWS_ON) >> slot & 1)
             return board::fpga_output_window(bank, block, slot);
     }
