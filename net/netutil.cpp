@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "bsp/time/tod.h"
 #include "lib/util/bytes.h"
 #include "lib/util/format.h"
 #include "lib/util/number.h"

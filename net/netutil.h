@@ -2,9 +2,11 @@
 // slot allocator. An IPv4 address is a plain number, its first octet on top; it is
 // turned into bytes only where a packet begins.
 #pragma once
-#include "bsp/time/tod.h"
+#include "lib/util/types.h"
 
 namespace mv {
+
+struct tod_time;
 
 // The dotted text, in one of eight buffers that take turns.
 const char* inet_ntoa(u32 address);

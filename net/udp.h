@@ -2,25 +2,12 @@
 // the end; one that waits for several things at once waits on the endpoint's receive object beside them, and
 // then takes the datagram without waiting. The stack's start forgets the endpoints that were attached before.
 #pragma once
-#include "net/address.h"
-#include "zyk/procure.h"
+#include "net/udp_endpoint.h"
 
 namespace mv {
 
-struct mbuf;
-
 constexpr u32 UDP_BOUND = 1;
 constexpr u32 UDP_MAX_PAYLOAD = 1472;  // of a datagram that is sent: an Ethernet frame carries no more
-
-struct udp_endpoint {
-    udp_endpoint* next;
-    u32 flags;
-    sockaddr_in local;  // address 0: any
-    mbuf* rcvq_head;    // datagrams not yet taken, with their headers
-    mbuf** rcvq_tail;
-    u32 rcvq_bytes, rcvq_buffers;
-    procure_object rcv_wait;  // signalled once a datagram
-};
 
 // These return 0, or -1.
 int udp_attach(udp_endpoint* e);

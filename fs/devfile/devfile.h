@@ -2,7 +2,7 @@
 // Several devices are tried in turn ("comp|cf:name"); a name without a device is in the archive. One lock is
 // held around each call, so a device must not call back. Calls return -1 or less when they fail.
 #pragma once
-#include "net/udp.h"
+#include "net/udp_endpoint.h"
 
 namespace mv {
 

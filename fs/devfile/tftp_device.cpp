@@ -4,6 +4,7 @@
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
+#include "net/udp.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 

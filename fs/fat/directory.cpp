@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "bsp/time/calendar.h"
+#include "bsp/time/tod.h"
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/quotient.h"

@@ -6,7 +6,7 @@
 #pragma once
 #include "fs/fat/fatfs.h"
 #include "net/netutil.h"
-#include "net/nfs/nfs.h"
+#include "net/nfs/nfs_file.h"
 
 namespace mv {
 

@@ -1,5 +1,6 @@
 #include "net/netutil.h"
 
+#include "bsp/time/tod.h"
 #include "bsp/time/ts_printf.h"
 #include "tests/support/card_test.h"
 #include "zyk/kprintf.h"

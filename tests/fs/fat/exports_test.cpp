@@ -1,5 +1,6 @@
 // Exports of NFS servers as mounted file systems, with a client that keeps its files here.
 #include "fs/media/file_sys_handler.h"
+#include "net/nfs/nfs.h"
 #include "tests/support/storage/fat_test.h"
 
 namespace mv {
