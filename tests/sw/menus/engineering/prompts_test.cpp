@@ -8,9 +8,10 @@
 namespace mv {
 namespace {
 
-// The ways through all prompts, with answers that are taken.
+// The ways through all prompts, with answers that are taken. None writes to an output: its register 0, which
+// an odd answer finds, times the frames.
 constexpr const char* WAYS[] = {
-    "1//",          "2/0/0/100/1/",  "2/0/1/60/0/1/", "2/0/3/60/0/0/", "2/2/100/0/1/", "3/0/0/9/",
+    "1//",          "2/0/0/100/1/",  "2/0/2/60/0/1/", "2/0/3/60/0/0/", "2/2/100/0/1/", "3/0/0/9/",
     "3/0/1/all/0/", "3/0/2/0/all/",  "3/0/3/0/0/",    "3/0/4/all/0/",  "3/0/7/0/0/",   "3/2/0/0/",
     "15/1/n/",      "15/2/0/0/0/",   "15/4/1/",       "16/2/n/",       "18/1/1/",      "18/2/1/",
     "18/3/1/1/",    "18/4/1/",       "18/5/1/0/",     "18/6/1/",       "18/7/n/",      "19/1/1/",
