@@ -29,7 +29,7 @@ static std::string place_of(unsigned long address) {
 
 std::string code_place(const std::string& line) {
     // A return address stands behind its call.
-    for (const auto& [name, back] : {std::pair{"lrsave=", 1}, {"SRR0=", 0}})
+    for (const auto& [name, back] : {std::pair{"lrsave=", 1}, {" LR=", 1}, {"SRR0=", 0}})
         if (const size_t at = line.find(name); at != line.npos)
             if (const auto address = std::strtoul(&line[line.find('=', at) + 1], nullptr, 16))
                 return place_of(address - back);
