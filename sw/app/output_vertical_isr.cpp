@@ -109,7 +109,8 @@ static bool count_field() {
     return in_field_1 != 0;
 }
 
-// ---- Inputs and their streams
+// ---- Inputs and their streams. Each input's frame synchroniser takes its step here; the pages that are
+// noted beside it, in vidcfg and the streams, are read by nobody.
 
 struct StreamPageRing {
     u32 current = 0, base = 0, size = 2;

@@ -14,10 +14,10 @@ using vidcfg_guard = LockScope<vidcfg_lock, vidcfg_unlock>;
 
 void vidcfg_set_raster_standard(u32 src, visin::rasstd_t standard);
 visin::rasstd_t vidcfg_get_raster_standard(u32 src);
+
+// ---- Read by nobody: what the outputs show comes from input_read_page (input_scaler.h).
 void vidcfg_set_valid_raster_standard(u32 src, visin::rasstd_t standard);  // the last one that was valid
 visin::rasstd_t vidcfg_get_valid_raster_standard(u32 src);
-
-// ---- Noted for nobody: what the outputs show comes from input_read_page (input_scaler.h).
 void vidcfg_set_read_page(u32 src, u32 page);
 u32 vidcfg_get_read_page(u32 src);
 void vidcfg_set_repeat(u32 src, bool parity);  // of the field in that page
