@@ -10,6 +10,7 @@
 #include "libvisout/src/oxu/graphics.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/wall/gfx_canvas.h"
+#include "libvisout/windows/video_win_mgr.h"
 #include "tests/support/video/scene.h"
 
 namespace mv {
@@ -51,6 +52,7 @@ struct Displays {
         constexpr u32 RASTER_1080P = 16;
         start_fpgas();
         Graphics::init();
+        VideoWinMgr::instance().init();
         LayoutMgr::init(64);
         wall.init(MAX_DISPLAYS);
         for (u32 n = 0; n < MAX_DISPLAYS; ++n) wall.setResolution(RASTER_1080P, n);
