@@ -136,7 +136,10 @@ class RandomLayout {
             case 0: case 1: video->setStyles(styles()); break;
             case 2: case 3: video->setSource(below(4) - 1, false); break;
             case 4: video->setHighlight(below(2)); break;
-            case 5: video->setBlockContent(!below(3)), video->setEncrypted(!below(3)); break;
+            case 5:
+                video->setBlockContent(!below(3));
+                video->setEncrypted(!below(3));
+                break;
             case 6: video->setGraticules({!below(2), !below(2), !below(2), true, true, u32(below(5))}); break;
             case 7: VideoDisplay::showDebugLabels = !below(4); break;
             case 8: board::input_signal_set(below(2) ? "1 on" : "1 off"); break;
@@ -146,10 +149,18 @@ class RandomLayout {
         switch (below(8)) {
             case 0: case 1: label->setStyles(styles()); break;
             case 2: label->setText(text()); break;
-            case 3: label->setScrollMode(below(3)), label->setNextTextC(text()), label->update(990, 0); break;
+            case 3:
+                label->setScrollMode(below(3));
+                label->setNextTextC(text());
+                label->update(990, 0);
+                break;
             case 4: label->setClass(below(NUM_LABEL_CLASSES)); break;
             case 5: label->setFontSize(below(12)); break;
-            case 6: label->setHorzAlign(below(4)), label->setVertAlign(below(3)), label->setOrientation(below(2)); break;
+            case 6:
+                label->setHorzAlign(below(4));
+                label->setVertAlign(below(3));
+                label->setOrientation(below(2));
+                break;
             case 7: label->setColourOverride(below(2), colour()); break;
         }
     }
@@ -181,7 +192,10 @@ class RandomLayout {
     }
     void changeClock(AnalogClock* clock) {
         switch (below(4)) {
-            case 0: clock->setThemeOverride(below(2)), clock->setClockFace(below(2)); break;
+            case 0:
+                clock->setThemeOverride(below(2));
+                clock->setClockFace(below(2));
+                break;
             default: clock->setTime(below(2), below(2), below(60));
         }
     }

@@ -103,8 +103,10 @@ const Story stories[] = {
      {{FROZEN, RISES, 180, 215}, {FROZEN, FALLS, 1500, 1555},
       {FAULT_AUDIO_LOSS[0], RISES, 700, 800}, {FAULT_AUDIO_LOSS[0], FALLS, 2200, 2300}},
      [](IFaultMgr& faults) {
-         faults.setWait(FROZEN, 10), faults.setHold(FROZEN, 500);
-         faults.setWait(FAULT_AUDIO_LOSS[0], 700), faults.setHold(FAULT_AUDIO_LOSS[0], 1200);
+         faults.setWait(FROZEN, 10);
+         faults.setHold(FROZEN, 500);
+         faults.setWait(FAULT_AUDIO_LOSS[0], 700);
+         faults.setHold(FAULT_AUDIO_LOSS[0], 1200);
      }},
 };
 // clang-format on

@@ -81,6 +81,12 @@ struct Line {
         term_repaint(text + cursor, length - cursor, 0, true);
     }
 
+    void remove_before() {
+        if (!cursor) return;
+        left();
+        remove(1);
+    }
+
     void transpose() {
         if (!cursor) return;
         if (cursor == length) return term_bell();
@@ -102,7 +108,7 @@ struct Line {
             case control('F'): case KEY_RIGHT:    return move_to(min(cursor + 1, length));
             case control('E'): case KEY_END:      return move_to(length);
             case control('D'): case DEL:          return remove(1);
-            case control('H'):                    return cursor ? (left(), remove(1)) : void();
+            case control('H'):                    return remove_before();
             case control('K'):                    return remove(length - cursor);
             case control('L'): case control('R'): return redraw();
             case control('T'):                    return transpose();

@@ -56,7 +56,7 @@ TEST_F(CoreLinkTest, WithAnotherProcessCardTimeKeepsToTheHosts) {
         if (fork() == 0) {
             board::CoreLink link(card.folder, board::CoreLink::JOIN);
             for (u32 i = 0; i < MESSAGES_EACH; ++i) {
-                for (u32 seen; seen = link.changes(), !(link.message_status() & 2);)
+                for (u32 seen = link.changes(); !(link.message_status() & 2); seen = link.changes())
                     link.wait_for_change(seen, 1'000'000);
                 link.message_write(0, link.message_read(1) + 1);
             }

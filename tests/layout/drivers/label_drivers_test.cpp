@@ -90,11 +90,12 @@ TEST_F(DriverTest, NamesFollowTheWindowsInput) {
         DriverParams params;
         params.dynamic = true;
         params.protIdIdx = 1;
-        LabelObj* const labels[] = {
-            bound<LabelObj>(DRIVER_UMD_DATA, params, video),
-            bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
-            bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
-            bound<LabelObj>(DRIVER_INPUT_NAME, (params.nameMode = NAME_SOURCE, params), video)};
+        DriverParams of_source = params;
+        of_source.nameMode = NAME_SOURCE;
+        LabelObj* const labels[] = {bound<LabelObj>(DRIVER_UMD_DATA, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, params, video),
+                                    bound<LabelObj>(DRIVER_INPUT_NAME, of_source, video)};
         labels[2]->setText("mine");
         labels[2]->setTextOverride(true);
         for (const auto& [input, texts] :

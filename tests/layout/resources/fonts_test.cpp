@@ -116,7 +116,8 @@ TEST_F(Fonts, WithRandomBytesChangedDoNoHarm) {
     run([&] {
         std::minstd_rand random;
         u32 opened = 0;
-        const u32 memory = (reload(0), pmem_available());
+        reload(0);
+        const u32 memory = pmem_available();
         for (u32 round = 0; round < 20; ++round) {
             std::string font = sound;
             const u32 reach = round % 2 ? 600 : 30'000;  // the list of tables and the metrics; the outlines

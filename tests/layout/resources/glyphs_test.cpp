@@ -83,8 +83,11 @@ TEST_F(Glyphs, ReplaceThoseThatWereLeastUsedInTheLastPeriod) {
         std::vector<const Glyph*> entries;
         for (u32 code = 0; code < N; ++code) entries.push_back(glyph(code));
         ageGlyphCache(120'000);
-        for (u32 code = 0; code < N; ++code)
-            if (code != 7 && code != 100 && code != 300) glyph(code), glyph(code);
+        for (u32 code = 0; code < N; ++code) {
+            if (code == 7 || code == 100 || code == 300) continue;
+            glyph(code);
+            glyph(code);
+        }
         glyph(300);
         ageGlyphCache(120'000);
         for (u32 n = 0; n < 5; ++n) glyph(100);  // too late

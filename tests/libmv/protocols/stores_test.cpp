@@ -64,12 +64,21 @@ TEST_F(UmdStore, UpdateChangesWhatItNamesInTheSelectedRecords) {
         // clang-format off
         {[](UmdUpdate& u) { u.color = u.flash_period = u.justification[1] = 9; }, "", false},
         {[](UmdUpdate& u) { u.justification[0] = 3; }, "just=3", false},
-        {[](UmdUpdate& u) { u.line_select[2] = 7, u.color = 300, u.color2 = -2, u.flash_period = 300; },
+        {[](UmdUpdate& u) {
+             u.line_select[2] = 7;
+             u.color = 300;
+             u.color2 = -2;
+             u.flash_period = 300;
+         },
          "color=0,0,255 color2=0,0,255 flash=255 tally_flash=255", true},
         {[](UmdUpdate& u) { u.tally[2] = 4; }, "tally=0,0,4", true},
         {[](UmdUpdate& u) { u.tm_select[0] = 2; }, "", false},
         {[](UmdUpdate& u) { u.char_map_count = 500; }, "", true},
-        {[](UmdUpdate& u) { u.line_select[0] = 1, u.text_length = 5000; }, "", true},
+        {[](UmdUpdate& u) {
+             u.line_select[0] = 1;
+             u.text_length = 5000;
+         },
+         "", true},
         // clang-format on
     };
     run([&] {

@@ -35,8 +35,10 @@ std::string difference(const board::Picture& picture, const Rect& area,
     for (s32 y = area.y; y < area.y + area.h; ++y) {
         for (s32 x = area.x; x < area.x + area.w; ++x) {
             if (picture.at(x, y) == expected(x, y)) continue;
-            text << "at " << x << ", " << y << ": ", PrintTo(picture.at(x, y), &text);
-            text << " for ", PrintTo(expected(x, y), &text);
+            text << "at " << x << ", " << y << ": ";
+            PrintTo(picture.at(x, y), &text);
+            text << " for ";
+            PrintTo(expected(x, y), &text);
             return text.str();
         }
     }

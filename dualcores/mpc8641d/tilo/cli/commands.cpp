@@ -45,7 +45,9 @@ static int do_help(Self, Words w) {
     if (is(w, 1, "-d")) return cli.print_detail_help_all();
     if (is(w, 1, "-b")) return cli.print_brief_help_all();
     const Cli_command* command = cli.find_command(w[1]);
-    return command ? (command->detail_help(), 0) : cli.print_command_list();
+    if (!command) return cli.print_command_list();
+    command->detail_help();
+    return 0;
 }
 
 static int do_exit(Self, Words) { return answer(Cli::EXIT, "Exit/quit command line interface"); }
