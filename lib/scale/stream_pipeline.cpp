@@ -1,7 +1,6 @@
 #include "lib/scale/stream_pipeline.h"
 
 #include "lib/util/number.h"
-#include "sw/sources/shown_picture.h"
 
 namespace mv {
 
@@ -39,8 +38,8 @@ BorderSettings StreamPipeline::borderAround(const Rect& picture, const VideoStre
     return border;
 }
 
-void StreamPipeline::program(const VideoStream& stream, const InputPage& from, u32 to_page) const {
-    const ShownPicture picture = shown_picture(stream);
+void StreamPipeline::program(const VideoStream& stream, const ShownPicture& picture, const InputPage& from,
+                             u32 to_page) const {
     const SimpleScaleSettings request = request_for(picture, from);
     const BorderSettings border = borderAround(picture.place, stream);
     const bool blur = input_blur_get(stream.input);

@@ -4,6 +4,7 @@
 #include "lib/scale/tav_vid_scaler.h"
 #include "lib/util/geometry/rect.h"
 #include "sw/sources/input_scaler.h"
+#include "sw/sources/shown_picture.h"
 #include "sw/sources/video_stream.h"
 
 namespace mv {
@@ -13,7 +14,8 @@ struct StreamPipeline {
     TAVScaler* mux;  // null on a card with one bank
     u32 p;
 
-    void program(const VideoStream& stream, const InputPage& from, u32 to_page) const;
+    void program(const VideoStream& stream, const ShownPicture& picture, const InputPage& from,
+                 u32 to_page) const;
 
   private:
     TAVScaler::BorderSettings borderAround(const Rect& picture, const VideoStream& stream) const;

@@ -14,7 +14,6 @@
 #include "lib/util/trace.h"
 #include "sw/sdi/visin/scalers.h"
 #include "sw/sdi/visin_counts.h"
-#include "sw/sources/shown_picture.h"
 
 namespace mv {
 
@@ -229,9 +228,10 @@ static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& str
 }
 
 // They lie on the picture. Those of another one are replaced at once, and stay off until their font has come.
-static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
+static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, bool is_seen,
+                          const InputPage& page) {
     const u32 s = out.binding().index;
-    const bool wanted = stream.osd && shown_picture(stream).is_seen(stream);
+    const bool wanted = stream.osd && is_seen;
     const StreamPicture now = picture_of(stream);
     const StreamPicture before =
         std::exchange(scalers[s].pipelines[p].captioned, wanted ? now : StreamPicture());
@@ -273,9 +273,14 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
             scalers[s].pipelines[p].captioned = {};
             continue;
         }
+        const InputRaster raster = input_raster(stream->input);
         const InputPage from = input_read_page(stream->input);
-        StreamPipeline{out, mux, p}.program(*stream, from, next_page(*stream, from.raster, out.binding(), p));
-        show_captions(out, p, *stream, from);
+        ShownPicture picture = shown_picture(*stream);
+        // Black until the input has written a page of its new raster.
+        if (from.raster != raster) picture = picture.below(stream->height);
+        const u32 to_page = next_page(*stream, raster, out.binding(), p);
+        StreamPipeline{out, mux, p}.program(*stream, picture, from, to_page);
+        show_captions(out, p, *stream, picture.is_seen(*stream), from);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);
         else if (mux)

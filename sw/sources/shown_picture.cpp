@@ -60,18 +60,21 @@ static Rect fitted(double aspect, s32 width, s32 height) {
     return {left, top, min(w, width), min(h, height)};
 }
 
+ShownPicture ShownPicture::below(s32 lines) const {
+    const s32 width = max(place.w, MIN_SIDE), height = max(place.h, MIN_SIDE);
+    return {{part.x, part.y, part.w * MIN_SIDE / width, part.h * MIN_SIDE / height},
+            {0, lines, MIN_SIDE, MIN_SIDE}};
+}
+
 static ShownPicture cut_to_page(const Part& part, const Rect& picture, const Rect& page) {
-    const s32 least_width = min(picture.w, MIN_SIDE), least_height = min(picture.h, MIN_SIDE);
-    const double across = part.w / picture.w, down = part.h / picture.h;  // of one pixel
-    const auto shown_in = [&](const Rect& r) -> Part {
-        return {part.x + (r.x - picture.x) * across, part.y + (r.y - picture.y) * down, r.w * across,
-                r.h * down};
-    };
     Rect seen = picture;
-    if (!rect_intersect(seen, page) || seen.w < least_width || seen.h < least_height)
-        return {shown_in({picture.x, picture.y, least_width, least_height}), {0, page.h, MIN_SIDE, MIN_SIDE}};
+    if (!rect_intersect(seen, page) || seen.w < min(picture.w, MIN_SIDE) || seen.h < min(picture.h, MIN_SIDE))
+        return ShownPicture{part, picture}.below(page.h);
+    const double across = part.w / picture.w, down = part.h / picture.h;  // of one pixel
     const s32 left = (seen.x - page.x) & ~1, right = round_up(seen.x - page.x + seen.w, 2);
-    return {shown_in(seen), {left, seen.y - page.y, min(right, page.w) - left, seen.h}};
+    return {{part.x + (seen.x - picture.x) * across, part.y + (seen.y - picture.y) * down, seen.w * across,
+             seen.h * down},
+            {left, seen.y - page.y, min(right, page.w) - left, seen.h}};
 }
 
 ShownPicture shown_picture(const VideoStream& stream) {

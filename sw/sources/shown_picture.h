@@ -13,6 +13,7 @@ struct ShownPicture {
     Rect place;
 
     bool is_seen(const VideoStream& stream) const { return place.y < stream.height; }
+    ShownPicture below(s32 lines) const;  // as small as a scaler can make it
 };
 ShownPicture shown_picture(const VideoStream& stream);
 

@@ -159,8 +159,10 @@ TEST_F(Pictures, AChangeOfStandardLeavesNoRemnants) {
             wall.frames(1);
             for (u64 frame = 0, newest = 0; frame < 30; ++frame, wall.frames(1)) {
                 EXPECT_EQ(count_pixels(wall.picture(window), board::FAULT_COLOUR), 0u) << frame;
+                EXPECT_TRUE(frame == 0 || uc_scaler_lsid_current_entry(window.lsid) != UC_SCALER_NO_PAGE)
+                    << "what lies beneath shows through in frame " << frame;
+                if (is_black(wall.picture(window))) continue;
                 const board::InputFrame source = wall.source(window);
-                if (!source.format) continue;
                 EXPECT_EQ(source.format->name, standard) << frame;
                 EXPECT_GE(source.number, newest) << frame;
                 newest = source.number;
