@@ -18,8 +18,11 @@ void nine_alarm_tables(benchmark::State& state) {
     board::CoreLink link(folder, board::CoreLink::JOIN);
     const tools::Turn turn(link);
     tools::Peer peer(link);
-    for (auto _ : state)
+    const auto fetch = [&] {
         for (const unsigned table : ALARM_TABLES) tools::alarm_table(peer, table);
+    };
+    fetch();  // the first waits until the firmware has started
+    for (auto _ : state) fetch();
     host("kill " + process + "rm -r " + folder);
 }
 BENCHMARK(nine_alarm_tables)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(50);
