@@ -142,21 +142,23 @@ int FileSysHandler::attach_media(const char* slot) {
     return slot_index;
 }
 
-// An export stays mounted at its server.
-static void mount_volume(mount_point* p) {
-    if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), nullptr) < 0) {
+// An export stays mounted at its server. False: the medium can't be read.
+static bool mount_volume(mount_point* p) {
+    int why;
+    if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), &why) < 0) {
         kprintf("%s is not mounted: %s\n", p->mn, p->volume.refusal);
-        return;
+        return why != NET_IO_ERROR;
     }
     ++p->generation;
     p->flags |= MPF_MOUNTED;
+    return true;
 }
 
-void FileSysHandler::mount(int index, const char* name, struct media* m, int type) {
-    if (type == FS_FAT) mount_fatfs(index, name, m);
+bool FileSysHandler::mount(int index, const char* name, struct media* m, int type) {
+    return type != FS_FAT || mount_fatfs(index, name, m);
 }
 
-void FileSysHandler::mount_fatfs(int index, const char* name, struct media* m) {
+bool FileSysHandler::mount_fatfs(int index, const char* name, struct media* m) {
     held_mount p(index);
     assert((p->flags & MPF_MOUNTED) == 0);
     p->media = m;
@@ -164,7 +166,7 @@ void FileSysHandler::mount_fatfs(int index, const char* name, struct media* m) {
     kprintf("FileSysHandler::%s. mpi: %d, mn: %s\n", "mount_fatfs", index, name);
     p->type = FS_FAT;
     strrcpy(p->mn, name, sizeof p->mn);
-    if (!(p->flags & MPF_LOCKED)) mount_volume(p.get());
+    return p->flags & MPF_LOCKED || mount_volume(p.get());
 }
 
 void FileSysHandler::mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid) {

@@ -69,8 +69,9 @@ class FileSysHandler {
 
     // For the media code: slots are "ata0", "ata1", "nfs" and "raid0", and an index names one.
     static int attach_media(const char* slot);  // returns the index
-    static void mount(int index, const char* name, media* m, int type);
-    static void mount_fatfs(int index, const char* name, media* m);
+    // These two answer false if the medium can't be read, which may pass.
+    static bool mount(int index, const char* name, media* m, int type);
+    static bool mount_fatfs(int index, const char* name, media* m);
     static void mount_nfs(int index, const char* name, const char* server, u32 uid, u32 gid);
     static void media_removed(int index);
     // Whether the medium that should have this name could not be mounted, and why.

@@ -6,6 +6,7 @@
 #include "fs/media/ioxpt.h"
 #include "fs/media/media.h"
 #include "lib/util/bytes.h"
+#include "zyk/clock.h"
 #include "zyk/critical.h"
 #include "zyk/kthread.h"
 
@@ -47,9 +48,8 @@ static void insert(media* m) {
     ts_printf("insert media %d: %d,%d,%d\n", int(m - table), m->bus, m->unit, m->lun);
     if (!ask_capacity(m)) return;
     media_signal_inserted();
-    FileSysHandler::mount(m->slot, m->mount_name, m, FS_FAT);
-    m->mounted = 1;
-    media_signal_mounted();
+    m->mounted = FileSysHandler::mount(m->slot, m->mount_name, m, FS_FAT);
+    if (m->mounted) media_signal_mounted();
 }
 
 static void remove(media* m) {
@@ -58,28 +58,39 @@ static void remove(media* m) {
     set_medium(m, {});
 }
 
-static void scan(media* m) {
+// False: it has a card that can't be read yet. One that is pushed in may lose contact for a moment.
+static bool scan(media* m) {
     ioxpt_status status;
     const bool found = ioxpt_unit_status(u32(m->bus), u32(m->unit), u32(m->lun), &status) == 0;
     const bool present = found && status.present && status.ready;
-    if (present == bool(m->mounted)) return;
-    if (present) return insert(m);
+    if (present && !m->mounted) insert(m);
+    if (present || !m->num_sec) return present == bool(m->mounted);
     if (found)
         ts_printf("remove media %d,%d,%d\n", m->bus, m->unit, m->lun);
     else
         ts_printf("detect media %d,%d,%d, query failed\n", m->bus, m->unit, m->lun);
     remove(m);
+    return true;
+}
+
+static void wait_for_change(u32 limit_s) {
+    timeout_t limit;
+    timeout_in_s(&limit, limit_s);
+    procure_until(&media_wake, &limit, "procure");
 }
 
 static u32 iomedia_main(void*) {
+    constexpr u32 RETRY_S = 10;
     static ioxpt_notify listener{nullptr, &media_wake};
     ioxpt_notify_register(&listener);
-    for (;; procure_one(&media_wake, "procure")) {
+    for (;;) {
+        bool settled = true;
         for (u32 i = 0; i < media_count; ++i) {
             mutex_guard guard(&media_lock);
-            scan(&table[i]);
+            settled &= scan(&table[i]);
         }
         media_release_first_scan();
+        settled ? procure_one(&media_wake, "procure") : wait_for_change(RETRY_S);
     }
 }
 

@@ -79,6 +79,27 @@ TEST_F(Media, ACardMayBePulledAtAnyMoment) {
     });
 }
 
+TEST_F(Media, ACardPulledWhileItIsMountedIsMountedWhenItIsBack) {
+    make_volume("-F 16", 32768);
+    put({{"logo.bmp", pattern(100, 1)}});
+    run_mounted([&] {
+        for (const u32 ms_away : {1, 100, 700, 3000, 8000}) {
+            SCOPED_TRACE(ms_away);
+            socket().pull();
+            ASSERT_TRUE(wait_for_mount(false));
+            pull_after(0);
+            socket().insert(image);
+            while (socket().alternate_status() != 0x7F) sleep_ms(1);  // until the first sector is read
+            sleep_ms(ms_away);
+            socket().on_sector = nullptr;
+            socket().insert(image);
+            sleep_s(25);
+            EXPECT_EQ(read_file("/card1/logo.bmp"), pattern(100, 1)) << lines();
+            clear_console();
+        }
+    });
+}
+
 TEST_F(Media, ACardSwappedWhileNobodyUsesItIsMountedAnew) {
     make_volume("-F 16", 32768);
     const std::string first = image;
