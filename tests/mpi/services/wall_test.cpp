@@ -88,10 +88,11 @@ TEST_F(Programs, TheStartFilePassesOverWhatTheCardLacks) {
         "rpc set.input.name '{\"input_id\": 3, \"name\": \"Quoted\"}'\nlayout 1 mine.json\n",
         "start");
     switch_on("--product 10");
+    until("its last line has run",
+          [&] { return says("layout 1 | jq -c '.windows | keys'") == "[\"77\"]\n"; });
     EXPECT_EQ(host("cat " + path("errors")), path("start") + ": layout 1 none: Can't read none.\r\n");
     EXPECT_EQ(says("rpc get.input.name '{\"input_id\":2}' | jq -j .result.name"), "Two words");
     EXPECT_EQ(says("rpc get.input.name '{\"input_id\":3}' | jq -j .result.name"), "Quoted");
-    EXPECT_EQ(says("layout 1 | jq -c '.windows | keys'"), "[\"77\"]\n");
 }
 
 class NoWall : public Programs, public testing::WithParamInterface<const char*> {};
