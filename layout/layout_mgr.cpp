@@ -7,6 +7,7 @@
 #include "layout/objects/video/video_display.h"
 #include "layout/renderer.h"
 #include "lib/util/print.h"
+#include "lib/util/text.h"
 #include "libvisout/scene/render_tree.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/windows/video_win_mgr.h"
@@ -121,6 +122,12 @@ LayoutChange::~LayoutChange() {
 }
 
 // ---- Objects
+
+u32 LayoutMgr::readId(const char* text) {
+    u64 id = 0;
+    for (; is_digit(*text) && id <= UINT32_MAX; ++text) id = id * 10 + u32(*text - '0');
+    return *text || id > UINT32_MAX ? 0 : u32(id);
+}
 
 GraphicsNode* LayoutMgr::createObject(u32 type, u32 id, u32 n, int* error) {
     int reason = 0;

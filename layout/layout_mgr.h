@@ -52,6 +52,7 @@ struct LayoutMgr {
     static void placeRoot(u32 n);
 
     // ---- Objects. An id is not 0, and unique on its display.
+    static u32 readId(const char* text);  // 0 for one that is no whole number above 0
     // It lies on no tree yet, and needs no lock until it is added to one. `error` may be null.
     static GraphicsNode* createObject(u32 type, u32 id, u32 n, int* error);
     template <class T>

@@ -19,13 +19,6 @@ namespace {
 
 constexpr u32 MAX_WINDOW_LEVELS = 4, MAX_CLAIMED_AUDIO = 4;
 
-// 0 for a text that is no number above 0.
-u32 idOf(const char* text) {
-    u64 id = 0;
-    for (; is_digit(*text) && id <= UINT32_MAX; ++text) id = id * 10 + u32(*text - '0');
-    return *text || id > UINT32_MAX ? 0 : u32(id);
-}
-
 class LayoutParser final : public JsonSemantics {
   public:
     enum mode_t { WHOLE_LAYOUT, BACKGROUND, CREATE_WINDOW, REPLACE_WINDOW };
@@ -187,7 +180,7 @@ LayoutParser::OpenWindow* LayoutParser::openWindow(const char* key) {
     }
     ++_level;
     window() = {};
-    window().id = idOf(key);
+    window().id = LayoutMgr::readId(key);
     utf8_copy(window().key, key, sizeof window().key);
     if (_mode == REPLACE_WINDOW) window().old = LayoutMgr::findObject(_display, window().id);
     return &window();
