@@ -194,6 +194,10 @@ TEST_F(Reader, AReplacementHandsTheSoundOnInAnyOrder) {
         EXPECT_EQ(heard_with(video("2", "0") + ", " + video("3", "1")), 3u);
         EXPECT_EQ(heard_with(video("2", "1") + ", " + video("3", "0")), 2u);
         EXPECT_EQ(heard_with(video("4", "1")), 4u);
+        EXPECT_EQ(
+            update(1, "{'type': 'rect', 'children': {" + video("4", "1") + ", " + video("99", "1") + "}}"),
+            -9);
+        EXPECT_EQ(ask("[(4, 99) as $id | window($id).audio]"), "[1,null]") << "one without a picture silences nobody";
     });
 }
 

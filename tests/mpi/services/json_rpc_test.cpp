@@ -262,6 +262,19 @@ TEST_F(JsonRpcTest, APollTellsOfANewSizeOnce) {
     });
 }
 
+TEST_F(JsonRpcTest, APollTellsOfTheSoundThatAnErrorChanged) {
+    start([] {
+        const auto heard = [] { return host("jq -c '[.method, .params.audio]'", talk({"updates"})); };
+        talk({"updates"});
+        EXPECT_EQ(talk({"rpc", "set.output.layout",
+                        json("{'output_id':1,'layout':{'windows':{'1':{'type':'video','width':99,'height':99,"
+                             "'src':3,'audio':1},'2':{}}}}")}),
+                  "refused: Invalid object type ''. (window 2)");
+        EXPECT_EQ(heard(), json("['update.set.audio.output',3]\n"));
+        EXPECT_EQ(heard(), "");
+    });
+}
+
 TEST_F(JsonRpcTest, WhatNobodyAcknowledgedIsToldAgain) {
     start([&] {
         const std::string acknowledgement(4, 0), poll = {tools::RPC_POLL, 0, 0, 0};
