@@ -176,6 +176,7 @@ constexpr struct {
     {IN_LAYOUT, "windows", IN_WINDOWS},
     {IN_WINDOWS, nullptr, IN_WINDOW},
     {IN_WINDOW, "children", IN_WINDOWS},
+    {IN_PARENT, "children", IN_WINDOWS},
     {IN_WINDOW, "aspect_ratio", IN_ASPECT_RATIO},
     {IN_WINDOW, "props", IN_PROPS},
     {IN_PROPS, "crop", IN_CROP},

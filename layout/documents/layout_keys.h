@@ -48,6 +48,7 @@ enum place_t : u32 {
     IN_BACKGROUND,
     IN_WINDOWS,  // or "children"
     IN_WINDOW,
+    IN_PARENT,  // a window of which only the children count
     IN_PROPS,
     IN_THEME,
     IN_ALARM_THEME,

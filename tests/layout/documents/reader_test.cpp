@@ -1,6 +1,7 @@
 // The four operations: what they build, what they refuse, and what they leave behind.
 #include "sw/display_audio.h"
 #include "tests/layout/documents/document_test.h"
+#include "tests/layout/video_in_use.h"
 #include "tests/support/video/shown_input.h"
 #include "zyk/kthread.h"
 
@@ -194,10 +195,11 @@ TEST_F(Reader, AReplacementHandsTheSoundOnInAnyOrder) {
         EXPECT_EQ(heard_with(video("2", "0") + ", " + video("3", "1")), 3u);
         EXPECT_EQ(heard_with(video("2", "1") + ", " + video("3", "0")), 2u);
         EXPECT_EQ(heard_with(video("4", "1")), 4u);
-        EXPECT_EQ(
-            update(1, "{'type': 'rect', 'children': {" + video("4", "1") + ", " + video("99", "1") + "}}"),
-            -9);
-        EXPECT_EQ(ask("[(4, 99) as $id | window($id).audio]"), "[1,null]") << "one without a picture silences nobody";
+        EXPECT_EQ(update(1, "{'type': 'rect', 'width': 640, 'height': 360, 'children': {" + video("4", "1") +
+                                ", " + video("99", "1") + "}}"),
+                  -9);
+        EXPECT_EQ(ask("[(4, 99) as $id | window($id).audio]"), "[1,null]")
+            << "one without a picture silences nobody";
     });
 }
 
@@ -304,7 +306,63 @@ TEST_F(Reader, ReplacesAWindowAndTheChildrenThatItNames) {
     });
 }
 
-TEST_F(Reader, ARefusedReplacementDeletesNothing) {
+TEST_F(Reader, AReplacementFindsOnlyItsOwnChildren) {
+    const std::string label = "{'type': 'label', 'props': {'text': 'moved'}}";
+    const struct {
+        std::string children, message, tree;  // the ids in window 1, and in its window 2
+    } cases[] = {
+        {"'3': " + label, "", "[['3'],[]]"},
+        {"'2': {'type': 'rect', 'children': {'4': " + label + "}}", "", "[['2'],['3','4']]"},
+        {box("2") + ", '3': " + label, "Duplicate object id(3).\n", "[['2'],['3']]"},
+        {"'5': {'type': 'rect', 'children': {'7': " + label + "}}", "Duplicate object id(7).\n",
+         "[['5'],[]]"},
+        {"'6': " + label + ", '6': " + label, "Duplicate object id(6).\n", "[['6'],[]]"},
+    };
+    run([&] {
+        for (const auto& c : cases) {
+            load_windows("'1': {'type': 'rect', 'children': {'2': {'type': 'rect', 'children': {'3': " +
+                         label + "}}, '4': " + label + "}}, '7': " + label);
+            EXPECT_EQ(update(1, "{'type': 'rect', 'children': {" + c.children + "}}"),
+                      c.message.empty() ? 0 : -9);
+            EXPECT_EQ(errors, c.message);
+            EXPECT_EQ(ask("window(1).children | [., .['2'].children // {}] | map(keys)"), c.tree)
+                << c.children;
+        }
+    });
+}
+
+TEST_F(Reader, AReplacementMayUseAllThatItGivesUp) {
+    const auto image = [](std::string id) { return "'" + id + "': {'type': 'image'}"; };
+    const auto video = [](std::string id, std::string src, std::string width = "32") {
+        return "'" + id + "': {'type': 'video', 'height': 18, 'width': " + width + ", 'src': " + src + "}";
+    };
+    const auto others = [&](std::string id) { return video(id, std::to_string(std::stoi(id) - 100), "64"); };
+    const struct {
+        std::string src, children, message;  // of window 1, and what it answers
+    } cases[] = {
+        {"1", video("2", "35"), ""},
+        {"1", video("2", "35") + ", " + video("3", "0"), ""},
+        {"0", video("4", "1") + ", " + video("2", "35") + ", " + video("3", "0"), ""},
+        {"1", video("2", "35") + ", " + video("3", "36"),
+         "No picture in window 1: unique window limit reached.\n"},
+    };
+    run([&] {
+        load_windows("'1': {'type': 'rect', 'children': {" + list(2, 4, image) + "}}");
+        EXPECT_EQ(update(1, "{'type': 'rect', 'children': {" + list(6, 4, image) + "}}"), 0) << errors;
+        EXPECT_EQ(ids(), (Ids{1, 6, 7, 8, 9}));
+
+        const std::string own = "'type': 'video', 'width': 320, 'height': 180, 'src': ";
+        for (const auto& c : cases) {
+            load_windows(list(101, 34, others) + ", '1': {" + own + "0, 'children': {" + video("4", "0") +
+                         ", " + video("2", "35") + ", " + video("3", "36") + "}}");
+            update(1, "{" + own + c.src + ", 'children': {" + c.children + "}}");
+            EXPECT_EQ(errors, c.message) << c.children;
+            EXPECT_EQ(in_use()[0], 36u) << c.children;
+        }
+    });
+}
+
+TEST_F(Reader, ARefusedReplacementChangesNothing) {
     static constexpr const char* cases[][2] = {
         {"'type': 'rect'", "Wrong object type. (window 1: video)\n"},
         {"'type': 'vid'", "Invalid object type 'vid'. (window 1)\n"},
@@ -318,7 +376,9 @@ TEST_F(Reader, ARefusedReplacementDeletesNothing) {
         const std::string before = layout_text();
         const Ids ids_before = ids();
         for (const auto& [members, message] : cases) {
-            EXPECT_EQ(update(1, "{'name': 'New', 'children': {" + box("3") + "}, " + members + "}"), -9);
+            EXPECT_EQ(update(1, "{'name': 'New', 'children': {'2': {'type': 'rect', 'x': 9}, " + box("3") +
+                                    "}, " + members + "}"),
+                      -9);
             EXPECT_STREQ(errors, message);
             EXPECT_EQ(layout_text(), before);
             EXPECT_EQ(ids(), ids_before);
