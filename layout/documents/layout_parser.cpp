@@ -292,7 +292,8 @@ void LayoutParser::dropChildren() {
 
 void LayoutParser::configure(GraphicsNode* object, u32 driver) {
     applySettings(object, window());
-    DataDriverMgr::setDriver(object, driver, window());
+    if (!DataDriverMgr::setDriver(object, driver, window()))
+        error("No data in window %s: all '%s' are in use.\n", window().key, window().driver);
 }
 
 // The new children of a window that is skipped go with it, so that the text can be mended and sent again.

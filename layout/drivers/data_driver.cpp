@@ -40,14 +40,17 @@ DataDriver* DataDriverMgr::findDriver(u32 type) {
 }
 
 // Not by removeObject: a video window that changes its own driver stays, and so do those that follow it.
-void DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams& params) {
+bool DataDriverMgr::setDriver(GraphicsNode* object, u32 type, const DriverParams& params) {
     LayoutMgr::assertAllLocked();
     object->clearData();
     DataDriver* const before = object->binding ? findDriver(object->binding->getTypeId()) : nullptr;
     DataDriver* const driver = findDriver(type);
-    if (driver && driver == before) return driver->rebind(object, params);
+    if (driver && driver == before) {
+        driver->rebind(object, params);
+        return true;
+    }
     if (before) before->unbind(object);
-    if (driver) driver->bind(object, params);
+    return !driver || driver->bind(object, params) >= 0;
 }
 
 void DataDriverMgr::validateAll() {

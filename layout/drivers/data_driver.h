@@ -60,8 +60,8 @@ struct DataDriverMgr {
     static DataDriver* findDriver(u32 type);  // null for NO_DRIVER
 
     // Binds, rebinds or, with NO_DRIVER, unbinds, whatever the object had before. Call validateAll once the
-    // objects lie in their trees. When the driver's pool is full, the object goes without data.
-    static void setDriver(GraphicsNode* object, u32 type, const DriverParams& params);
+    // objects lie in their trees. False: the driver's pool is full, and the object goes without data.
+    static bool setDriver(GraphicsNode* object, u32 type, const DriverParams& params);
 
     static void validateAll();
     static void clearDisplay(u32 display);
