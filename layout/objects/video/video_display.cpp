@@ -8,11 +8,14 @@
 #include "libvisout/wall/gfx_canvas.h"
 #include "libvisout/windows/video_win_mgr.h"
 #include "zyk/kprintf.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
 // The areas have no lock of their own, and two displays may be changed at the same time.
 static ready_mutex areas_mutex;
+
+static u32 last_change;  // in ms
 
 void VideoDisplay::reset() {
     clearThemeOverrides();
@@ -102,6 +105,7 @@ int VideoDisplay::place(const Rect& where) {
         if ((error = takeStream(i, whole, {part.x - whole.x, part.y - whole.y, part.w, part.h}))) streams = 0;
     if (streams == 0) windows.setWindowVisible(window, false);
     for (u32 i = streams; i < STREAMS; ++i) releaseStream(i);
+    if (error) _refusal = error;
     if (streams == 0) return error;
 
     sizeAreas(part.w, part.h);
@@ -115,12 +119,31 @@ int VideoDisplay::place(const Rect& where) {
 
 int VideoDisplay::placeOrDropSource() {
     const int error = place(rect);
-    if (error) {
-        _settings.source = NO_SOURCE;
-        _refusal = error;
-    }
+    if (error) _settings.source = NO_SOURCE;
     invalidate();
     return error;
+}
+
+bool VideoDisplay::lacksPicture() const {
+    return _settings.source != NO_SOURCE && visible && _placement.seen.w != 0 && _placement.lsid[0] == NONE;
+}
+
+void VideoDisplay::noteChange() { last_change = tb_now_ms32(); }
+
+bool VideoDisplay::triesAgain() {
+    constexpr u32 REST_MS = 1000;
+    const u32 change = last_change;
+    return lacksPicture() && tb_now_ms32() - change >= REST_MS &&
+           std::exchange(_placement.triedAfter, change) != change;
+}
+
+void VideoDisplay::follow() {
+    if (lacksPicture() || seenPart(rect) != _placement.seen) place(rect);
+}
+
+void VideoDisplay::onCanvasChanged() {
+    noteChange();
+    place(rect);
 }
 
 static int videoStatusOf(int error) {
@@ -142,10 +165,11 @@ static int videoStatusOf(int error) {
     }
 }
 
-// The same source again is another try for a window that lost its stream when it was moved.
+// The same source again is another try for a window that lacks its picture.
 int VideoDisplay::setSource(s32 input, bool dual) {
-    const bool settled = input == NO_SOURCE || _placement.lsid[0] != NONE;
-    if (input == _settings.source && dual == _placement.dualStream && settled) return VIDEO_OK;
+    if (input == _settings.source && dual == _placement.dualStream)
+        return videoStatusOf(lacksPicture() ? place(rect) : SRCMGR_OK);
+    noteChange();
     _settings.source = input;
     _placement.dualStream = dual;
     const int error = placeOrDropSource();
@@ -169,7 +193,9 @@ int VideoDisplay::moveResize(const Rect& to, bool relative) {
     const Rect where = {corner.x, corner.y, to.w, to.h};
     if (where == rect) return SRCMGR_OK;
     const WindowsChange change;
+    const bool hasNone = lacksPicture();
     int error = place(where);
+    if (hasNone) error = SRCMGR_OK;  // and so none to lose
     if (_placement.lsid[0] != NONE && getVideoWinMgr().exceedsBandwidth(output))
         error = SRCMGR_LINE_PIXELS_EXCEEDED;
     if (error)

@@ -45,7 +45,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void onVisibilityChanged(bool) override { placeOrDropSource(); }  // hidden, it holds no stream
     void onMoved() override { place(rect); }
     void onResized() override { place(rect); }
-    void onCanvasChanged() override { place(rect); }
+    void onCanvasChanged() override;
 
     // ---- The picture. If one of these three is refused, the window has no source afterwards.
     int setSource(s32 input, bool dual);  // from 0; VIDEO_OK or why not
@@ -55,6 +55,11 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     void setScale(u32 xDivisor, u32 yDivisor);
     void setDomain(u32 domain);
     void setAudio(u32 audio);  // not 0: it may be the one to be heard, see LayoutMgr::settleSound
+    // It came into view when all pictures were in use. It keeps its source, and tries again once, a second
+    // after the last change: at once, it would take the picture of a window that is deleted to be made anew.
+    bool lacksPicture() const;
+    static void noteChange();  // of any layout
+    void follow();             // after its ancestors changed, or for another try at once
     void setUpstreamSource(u32 number) { _settings.upstreamSource = number; }  // only to be reported
 
     s32 getSource() const { return _settings.source; }
@@ -64,7 +69,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     u32 getUpstreamSource() const { return _settings.upstreamSource; }
     u32 getAudio() const { return _settings.audio; }
     u32 getAudioTurn() const { return _audioTurn; }  // the higher, the later it took its audio or its input
-    const char* getRefusal() const;                  // why it lost its source last
+    const char* getRefusal() const;                  // why it got no picture last
 
     // ---- What is drawn
     // For the coming pass only.
@@ -90,7 +95,8 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
         u32 lsid[STREAMS] = {NONE, NONE}, asid[STREAMS] = {NONE, NONE};
         s32 windowId = NONE;
         u32 xDivisor = 1, yDivisor = 1;
-        Rect seen = {};  // on the wall, when it was placed last
+        Rect seen = {};      // on the wall, when it was placed last
+        u32 triedAfter = 0;  // the change after which it tried again last
     };
     struct Live {
         bool videoLost = false, encrypted = false, debugLabelShown = false;
@@ -116,6 +122,7 @@ class VideoDisplay final : public ContainerNode<MAX_OBJECT_CHILDREN>, public Sty
     Rect seenPart(const Rect& where) const;
     int place(const Rect& where);
     int placeOrDropSource();
+    bool triesAgain();
     int takeStream(u32 index, const Rect& where, const Rect& visible);
     void releaseStream(u32 index);
     void takeAudioTurn();

@@ -44,7 +44,7 @@ void VideoDisplay::updateBorder() {
 }
 
 void VideoDisplay::update(u32, float) {
-    if (seenPart(rect) != _placement.seen) place(rect);  // an ancestor has another size
+    if (triesAgain() || seenPart(rect) != _placement.seen) place(rect);  // or an ancestor has another size
     followInput();
     updateDebugLabel();
     const u32 level = std::exchange(_live.pendingState, LEVEL_NORMAL);

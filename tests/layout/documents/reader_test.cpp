@@ -365,6 +365,41 @@ TEST_F(Reader, AReplacementMayUseAllThatItGivesUp) {
     });
 }
 
+TEST_F(Reader, AWindowThatComesIntoViewWithoutAPictureGetsItLater) {
+    const auto video = [](std::string id, std::string place = "'width': 32, 'height': 18") {
+        return "'" + id + "': {'type': 'video', 'src': " + id + ", " + place + "}";
+    };
+    const auto panel = [](std::string width, std::string children) {
+        return "{'type': 'rect', 'height': 180, 'width': " + width +
+               ", 'children': {'80': {'type': 'rect', 'height': 180, 'width': 640, 'children': {" + children +
+               "}}}}";
+    };
+    const auto used_after = [](u32 ms) {
+        sleep_ms(ms);
+        pass();
+        return in_use()[0];
+    };
+    run([&] {
+        const std::string inner = video("1", "'x': 320, 'width': 320, 'height': 180");
+        load_windows(
+            list(2, 35, [&](auto id) { return video(id); }) +
+            ", '70': {'type': 'video', 'width': 64, 'height': 36, 'src': 1}, '90': " + panel("320", inner));
+        for (const std::string& named : {inner, std::string()}) {
+            EXPECT_EQ(update(90, panel("320", named)), 0);
+            EXPECT_EQ(update(90, panel("640", named)), -9);
+            EXPECT_STREQ(errors, "No picture in window 1: unique window limit reached.\n");
+            EXPECT_EQ(ask("window(1).src"), "1");
+        }
+
+        LayoutMgr::deleteObject(0, 70);
+        EXPECT_EQ(used_after(500), 35u) << "it may be made anew";
+        EXPECT_EQ(create(70, "{'type': 'video', 'width': 64, 'height': 36, 'src': 1}"), 0);
+        EXPECT_EQ(used_after(1100), 36u);
+        LayoutMgr::deleteObject(0, 70);
+        EXPECT_EQ(used_after(1100), 36u);
+    });
+}
+
 TEST_F(Reader, ARefusedReplacementChangesNothing) {
     static constexpr const char* cases[][2] = {
         {"'type': 'rect'", "Wrong object type. (window 1: video)\n"},
