@@ -292,9 +292,11 @@ void AlteraDPTx::change_standard() {
 
 enum : u32 { NO_EVENT, PLUG_EVENT, PULSE, EVENT = 3, PLUGGED = 4 };
 
+// Only the latest event is told: an interrupt hides the plug before it.
 u32 AlteraDPTx::read_status() {
-    const u32 status = reg_read(STATUS);
-    if ((status & EVENT) == PLUG_EVENT) _plug_event = true;
+    const u32 status = reg_read(STATUS), event = status & EVENT;
+    const bool hides_plug = event != NO_EVENT && status & PLUGGED && !trained;
+    if (event == PLUG_EVENT || hides_plug) _plug_event = true;
     return status;
 }
 

@@ -42,6 +42,29 @@ TEST_F(Link, ComesBackWhenTheConsoleHasSeenThePlugFirst) {
     });
 }
 
+TEST_F(Link, ComesUpWhenAnInterruptHidesThePlug) {
+    run_linked([] {
+        const struct {
+            const char* what;
+            void (*before_plug)();
+            void (*after_pulse)();
+        } cases[] = {{"an idle link", [] {}, [] {}},
+                     {"a converter that boots", [] { dp(1).reset_converter(); }, [] {}},
+                     {"a look at the registers", [] {}, [] { dp(1).dump_registers(); }}};
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.what);
+            dp_sink(1).plug(false);
+            sleep_ms(150);
+            c.before_plug();
+            dp_sink(1).plug(true);
+            dp_sink(1).pulse();
+            c.after_pulse();
+            sleep_ms(1000);
+            EXPECT_TRUE(dp_sink(1).gets_video());
+        }
+    });
+}
+
 TEST_F(Link, WaitsForAConverterThatBoots) {
     run_linked([] {
         const auto msa_colour = [] { return board::fpga_modules(1).written(0x30 << 16 | 46); };
