@@ -258,11 +258,15 @@ link_status_t AlteraDPTx::retrain() {
 }
 
 link_status_t AlteraDPTx::ended(link_status_t training) {
-    constexpr u32 RETRY_MS = 2000;
+    constexpr u32 RETRY_MS = 2000, RESET_MS = 10'000;
     const bool failed = training == LINK_FAILED;
-    _next_try_ms = failed ? uptime_ms() + RETRY_MS : 0;
+    const u64 now = uptime_ms();
+    _next_try_ms = failed ? now + RETRY_MS : 0;
     if (!failed) trained = true;
-    if (failed && !_trying_again) reset_hw();
+    if (failed && !_trying_again && now >= _next_reset_ms) {
+        _next_reset_ms = now + RESET_MS;
+        reset_hw();
+    }
     return training;
 }
 

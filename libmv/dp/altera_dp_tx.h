@@ -22,7 +22,7 @@ class AlteraDPTx {
     // Trains at most once. A plugged display without a link is asked again every two seconds, in silence.
     link_status_t poll();
     link_status_t link_train();
-    link_status_t retrain();  // as after a plug: a failure resets the hardware
+    link_status_t retrain();  // as after a plug: a failure resets the hardware, once in 10 s at most
     link_status_t handle_unplug();
     bool read_sink_capabilities();
     bool check_link_status(bool cr_only);
@@ -110,7 +110,8 @@ class AlteraDPTx {
 
     bool _plug_event = false;
     bool _training = false, _trying_again = false;
-    u64 _next_try_ms = 0;  // 0: the last training has succeeded, or nothing is plugged in
+    u64 _next_try_ms = 0;    // 0: the last training has succeeded, or nothing is plugged in
+    u64 _next_reset_ms = 0;  // the converter's own reset may look like a new plug
     pattern training_pattern = VIDEO;
     u8 pre_emphasis[LANES] = {}, voltage_swing[LANES] = {};
 };

@@ -65,6 +65,27 @@ TEST_F(Link, ComesUpWhenAnInterruptHidesThePlug) {
     });
 }
 
+TEST_F(Link, ComesUpBehindAConverterWhoseHotPlugLineReturnsLate) {
+    run_linked([] {
+        board::DpConverter& converter = board::dp_converter(1);
+        const unsigned resets = converter.resets;
+        dp_sink(1).answer = [](u32) { return DpSink::DEFER; };  // the display wakes up after 15 s
+        dp_sink(1).plug(true);
+        const u64 awake = uptime_ms() + 15'000;
+        for (unsigned seen = resets; uptime_ms() < awake; sleep_ms(10)) {
+            if (converter.resets == seen) continue;
+            seen = converter.resets;
+            dp_sink(1).plug(false);
+            sleep_ms(900);
+            dp_sink(1).plug(true);
+        }
+        EXPECT_EQ(converter.resets - resets, 1u);
+        dp_sink(1).answer = nullptr;
+        sleep_ms(2200);
+        EXPECT_TRUE(dp_sink(1).gets_video());
+    });
+}
+
 TEST_F(Link, WaitsForAConverterThatBoots) {
     run_linked([] {
         const auto msa_colour = [] { return board::fpga_modules(1).written(0x30 << 16 | 46); };
@@ -163,7 +184,7 @@ TEST_F(Link, TrainsToTheSinksLimits) {
         for (const auto& c : cases) {
             SCOPED_TRACE(&c - cases);
             sink.plug(false);
-            sleep_ms(1000);  // the last failure has reset the converter
+            sleep_s(10);  // the last failure has reset the converter
             clear_console();
             sink.dpcd[1] = c.rate;
             sink.dpcd[2] = c.lanes;
