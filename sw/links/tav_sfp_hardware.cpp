@@ -170,20 +170,25 @@ static s32 read_power(u32 port) {  // in dBm; modules count 0.1 uW
 }
 void sfp_poll_rx_power(u32 port) { module_of(port).rx_power = read_power(port); }
 
-static void read_text(u32 port, u32 reg, char (&text)[16]) {
+// False: the module hangs, and each further byte would take a tenth of a second.
+static bool read_text(u32 port, u32 reg, char (&text)[16]) {
     for (char& c : text) {
         const int byte = read(port, {0xA0, reg++});
-        c = byte < 0 ? ' ' : char(byte);
+        if (byte == HW_I2C_TIMEOUT) return false;
+        if (byte >= 0) c = char(byte);
     }
+    return true;
+}
+static module_texts read_texts(u32 port) {
+    module_texts texts;
+    memset(&texts, ' ', sizeof texts);
+    const auto& at = layouts[interface_mode];
+    if (read_text(port, at.vendor, texts.vendor)) read_text(port, at.part_number, texts.part_number);
+    return texts;
 }
 void sfp_poll_vendor(u32 port) {
-    module_texts& texts = module_of(port).texts;
-    if (const u32 reader = reader_of(port); reader != port) {
-        texts = module_of(reader).texts;
-        return;
-    }
-    read_text(port, layouts[interface_mode].vendor, texts.vendor);
-    read_text(port, layouts[interface_mode].part_number, texts.part_number);
+    const u32 reader = reader_of(port);
+    module_of(port).texts = reader == port ? read_texts(port) : module_of(reader).texts;
 }
 
 // ---- Who asks
