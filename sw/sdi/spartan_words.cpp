@@ -68,15 +68,13 @@ int hw_i2c_transfer(u32 bus, u32 command) {
     spartan_write(I2C_COMMAND, command);
     const u64 start = uptime_us();
     for (u32 ticks = 0; ticks < LIMIT_TICKS;) {
+        delay_us(1);  // at first it still shows the transfer before
         const u32 status = spartan_read(I2C_COMMAND);
         if (status & FAILED) return HW_I2C_ERROR;
         if (status & DONE) return int(status & 0xFF);
-        if (uptime_us() - start < SPIN_US) {
-            cpu_relax();
-        } else {
-            sleep_us(1);  // until the next tick
-            ++ticks;
-        }
+        if (uptime_us() - start < SPIN_US) continue;
+        sleep_us(1);  // until the next tick
+        ++ticks;
     }
     return HW_I2C_TIMEOUT;
 }
