@@ -323,7 +323,7 @@ static constexpr Command commands[] = {
     {"load",      "SLOT FILE",           load,     "loads font_N, background_N, image_N or video_loss_N"},
     {"capture",   "OUTPUT FILE",         capture,  "saves what an output shows as a BMP file"},
     {"thumbnail", "INPUT FILE",          save_thumbnail, "saves a small picture of an input as a BMP file"},
-    {"time",      "",                    set_time, "sets the wall's clocks by the card's clock chip"},
+    {"time",      "",                    set_time, "sets the wall's clocks by the clock chip: twice, if over ten minutes wrong"},
     {"reboot",    "",                    reboot,   "starts the card again"},
     {"text",      "TEXT",                text,     "prints TEXT on the card's console"},
     {"regions",   "",                    regions,  "lists the memory that both cores share"},

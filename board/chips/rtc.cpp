@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "board/card.h"
+#include "board/host/pace.h"
 #include "board/processor/clock.h"
 
 namespace board {
@@ -59,8 +60,14 @@ class Rtc : public Device {
 
     bool stands_still() const { return !_runs || (_bytes[CONTROL] & (READ | WRITE)); }
 
+    // A card that keeps to the host's clock stands still while the host sleeps, and its chip doesn't.
+    std::time_t time() const {
+        if (pace_kept() && !file().empty()) return std::time(nullptr) + _ahead;
+        return _set_to + std::time_t((clock_now - _set_at) / TICKS_PER_S);
+    }
+
     void show_time() {
-        const std::time_t now = _set_to + std::time_t((clock_now - _set_at) / TICKS_PER_S);
+        const std::time_t now = time();
         std::tm date;
         gmtime_r(&now, &date);
         for (const auto& d : dates) {

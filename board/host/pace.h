@@ -4,7 +4,8 @@
 
 namespace board {
 
-void pace_keep();   // from now on
+void pace_keep();  // from now on
+bool pace_kept();
 void pace_watch();  // looks now and then whether another process has come, or wants a picture
 void pace_idle();   // the processor has nothing to do before the next event
 
