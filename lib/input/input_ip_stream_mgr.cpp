@@ -77,9 +77,8 @@ class FlowFamily {
 
   private:
     int firstLike(u32 flow, u32 port) const {
-        constexpr u32 SHARING_GROUP = 6 * PER_STREAM;
-        const u32 first = flow / SHARING_GROUP * SHARING_GROUP;
-        for (u32 t = first; t < first + SHARING_GROUP; ++t)
+        const u32 group = hw_xge_streams_per_group() * PER_STREAM, first = flow / group * group;
+        for (u32 t = first; t < min(first + group, u32(std::size(_flows))); ++t)
             if (_flows[t][port].enabled && _flows[t][port].source == _flows[flow][port].source) return int(t);
         return -1;
     }

@@ -75,26 +75,31 @@ int hw_get_xge_total_tx_rate(u32 port) {
 
 // ---- Streams
 
-constexpr u32 STREAMS_PER_GROUP = 6, PORTS_PER_GROUP = 4;
+constexpr u32 PORTS_PER_GROUP = 4;
+
+u32 hw_xge_streams_per_group() {
+    const u32 inputs = cardinfo_num_video_inputs();
+    return inputs < 12 ? max(inputs / 2, 1u) : 6;
+}
 
 // An input's stream: its number in its group, and the two ports of its bank whose registers receive it. A
 // bank has those registers even where it has fewer ports.
 struct input_stream {
     u32 number, bank, ports[2];
 };
-static input_stream stream_of(u32 src, u32 enet, u32 streams_per_group = STREAMS_PER_GROUP) {
+static input_stream stream_of(u32 src, u32 enet) {
     assert(src < MAX_VID_INPUTS);
     assert(enet < 2);
     const u32 per_bank = cardinfo_data_ports_per_bank();
     if (!per_bank || src >= cardinfo_num_video_inputs()) return {0, MAX_BANKS, {}};
-    const u32 first = src / streams_per_group * PORTS_PER_GROUP % per_bank + enet;
-    return {src % streams_per_group, src / cardinfo_inputs_per_bank(), {first, first + 2}};
+    const u32 streams = hw_xge_streams_per_group();
+    const u32 first = src / streams * PORTS_PER_GROUP % per_bank + enet;
+    return {src % streams, src / cardinfo_inputs_per_bank(), {first, first + 2}};
 }
 static hw_reg reg_in_bank(u32 bank, u32 port, u32 r) { return {bank, PORT_REGS | port << PORT_SHIFT | r}; }
 
 void hw_set_xge_vid_strm_src(u32 input, u32 enet, u32 ipv4_address, u32 udp_port) {
-    const u32 inputs = cardinfo_num_video_inputs();
-    const input_stream s = stream_of(input, enet, inputs < 12 ? max(inputs / 2, 1u) : STREAMS_PER_GROUP);
+    const input_stream s = stream_of(input, enet);
     const u64 source = u64(0x01000000 | s.number << 16 | (udp_port & 0xFFFF)) << 32 | ipv4_address;
     for (const u32 port : s.ports) fpga_write(reg_in_bank(s.bank, port, STREAM_SOURCE), source);
 }

@@ -18,7 +18,8 @@ void hw_set_xge_host_ip_addr(u32 ipv4_address, u32 port);
 int hw_get_xge_total_tx_rate(u32 port);  // ports above 7 have none
 int hw_get_xge_total_rx_rate(u32 port);
 
-// ---- The stream of an IP input
+// ---- The stream of an IP input. Those of a group come on the same four ports.
+u32 hw_xge_streams_per_group();
 void hw_set_xge_vid_strm_src(u32 input, u32 enet, u32 ipv4_address, u32 udp_port);
 void hw_set_input_data_port(u32 input, bool second);  // the path that it is taken from
 int hw_get_xge_strm_rx_rate(u32 stream, u32 absolute_stream, u32 enet);

@@ -10,6 +10,7 @@
 #include "sw/links/tav_sfp_hardware.h"
 #include "sw/menus/engineering/actions.h"
 #include "sw/menus/engineering/prompts.h"
+#include "sw/sdi/data_ports.h"
 #include "sw/sdi/visin_counts.h"
 #include "zyk/kprintf.h"
 
@@ -18,16 +19,16 @@ namespace mv {
 // ---- Streams that come in
 
 void ip_config_dump() {
-    constexpr u32 STREAMS_PER_GROUP = 6;
+    const u32 group = hw_xge_streams_per_group();
     puts("\n  IP Inputs");
     puts("  SRC ACT SEL ADDRESS0        PORT IDX ADDRESS1        PORT IDX ");
     puts("  --- --- --- --------------- ---- --- --------------- ---- --- ");
     for (u32 i = 0; i < visinit_num_inputs(); ++i) {
         kprintf("  %-3d %c   %-3d %-15s %-4d %-3d", i, input_ip_stream_get_enable(i) ? 'Y' : 'N',
                 input_ip_stream_get_port_select(i), inet_ntoa(input_ip_stream_get_addr(i, 0)),
-                input_ip_stream_get_udp_port(i, 0), i % STREAMS_PER_GROUP);
+                input_ip_stream_get_udp_port(i, 0), i % group);
         kprintf("   %-15s %-4d  %-3d\n", inet_ntoa(input_ip_stream_get_addr(i, 1)),
-                input_ip_stream_get_udp_port(i, 1), i % STREAMS_PER_GROUP);
+                input_ip_stream_get_udp_port(i, 1), i % group);
     }
 }
 

@@ -37,6 +37,9 @@ TEST_F(DataPorts, OfCardsWithFewInputsHaveSmallerGroups) {
     run_ready([] {
         EXPECT_EQ(writes([] { hw_set_xge_vid_strm_src(5, 0, 1, 2); }),
                   "1:0x22000=0x101000200000001 1:0x23000=0x101000200000001");
+        board::fpga_registers(1).show(0x220CE, 7);
+        EXPECT_EQ(hw_get_xge_strm_rx_rate(5, 5, 0), 7);
+        EXPECT_EQ(writes([] { hw_clear_rtp_error_cnt(5, 0); }), "1:0x22009=0x201 1:0x23009=0x201");
     });
 }
 
