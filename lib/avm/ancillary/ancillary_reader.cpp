@@ -53,7 +53,7 @@ void AncillaryReader::videoLost() {
 
 void AncillaryReader::forgetSignal() {
     _captions.forgetSignal();
-    for (Presence* thing : {&_afd, &_timeCode, &_sourceId}) thing->forget();
+    for (Presence* thing : {&_afd, &_payloadId, &_timeCode, &_sourceId}) thing->forget();
     _videoIndex = 0;
     *_video.ancillary() = {};
 }
@@ -61,6 +61,7 @@ void AncillaryReader::forgetSignal() {
 // What has not come for a second is not shown any longer.
 void AncillaryReader::dropLapsed() {
     if (_afd.lapsed()) _video.ancillary()->afd = 0;
+    if (_payloadId.lapsed()) _video.ancillary()->payloadId = 0;
     if (_timeCode.lapsed()) std::ranges::fill(_video.ancillary()->vitcText, 0);
     if (_sourceId.lapsed()) std::ranges::fill(_video.ancillary()->sourceIdText, 0);
     _video.signalFlags().vitc = _timeCode.present();
@@ -158,7 +159,9 @@ void AncillaryReader::takeAfd(ByteSpan bytes) {
 }
 
 void AncillaryReader::takePayloadId(ByteSpan bytes) {
-    if (bytes.size() == 4) _video.ancillary()->payloadId = load_be32(bytes.data());
+    if (bytes.size() != 4) return;
+    _video.ancillary()->payloadId = load_be32(bytes.data());
+    _payloadId.seen();
 }
 
 void AncillaryReader::takeTimeCodePacket(ByteSpan bytes) {

@@ -224,6 +224,7 @@ TEST_F(Ancillary, PacketsReachTheStatus) {
         }
         EXPECT_EQ(text(status().vitcText), "");
         EXPECT_FALSE(video().signalFlags().vitc);
+        EXPECT_EQ(video().getPayloadId(), 0u);
 
         FaultLog log;
         set_signal("afd=10");
