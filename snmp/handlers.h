@@ -35,7 +35,6 @@ using conversion_t = u32 (*)(u32 value);
 u32 outputResolutionCode(u32 value);  // a raster; 62: none
 u32 outputStandardCode(u32 value);
 u32 outputRefreshRateCode(u32 value);
-u32 outputRefreshRateHz(u32 value);
 
 // ---- Data ports: number 2 * card + sub
 void setDataIPAddress(u32 card, u32 sub, const char* text);

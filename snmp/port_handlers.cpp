@@ -14,7 +14,6 @@
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
 #include "sw/links/tav_sfp_hardware.h"
-#include "sw/sdi/audio_hardware.h"
 #include "sw/sdi/data_ports.h"
 #include "sw/sdi/encoders.h"
 #include "sw/sdi/fpga/fpga_capabilities.h"
@@ -57,7 +56,6 @@ u32 outputRefreshRateCode(u32 value) {
     if (value > 2 && snmp_debug_prints) puts("Invalid Output Refresh Rate!");
     return code_of(value, {1, 2, 0, 1});
 }
-u32 outputRefreshRateHz(u32 value) { return code_of(value, {60, 50, 60}); }
 
 // ---- Data ports
 
@@ -200,13 +198,8 @@ void setOutputResolution(u32 output, s32 value, conversion_t conversion) {
     if (outputPropertySet(output, value)) applyOutputResolution(output, u32(value), conversion);
 }
 
-static void applyOutputRefreshRate(u32 value, conversion_t conversion) {
-    display_set_wall_mode(conversion(value));
-    for (u32 output = 0; output < cardinfo_num_video_outputs(); ++output)
-        hw_set_audout_fifo_delay(output, outputRefreshRateHz(value));
-}
 void setOutputRefreshRate(s32 value, conversion_t conversion) {
-    if (print_call(__func__, value) && fpgas_are_running()) applyOutputRefreshRate(u32(value), conversion);
+    if (print_call(__func__, value) && fpgas_are_running()) display_set_wall_mode(conversion(u32(value)));
 }
 
 void setOutTsPacketsPerFrame(u32 output, s32 value) {

@@ -7,6 +7,7 @@
 #include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/sdi/audio_hardware.h"
 #include "sw/sdi/tav_hardware.h"
 #include "sw/standards/raster_std.h"
 #include "zyk/kmutex.h"
@@ -72,6 +73,7 @@ static void set_up(u32 out) {
     pll_of(out).programFPLLParameters(raster, rate.num, rate.den);
     dp.set_raster(raster);
     dp.end_change();
+    hw_set_audout_fifo_delay(out, rate.num / 1000);
 }
 
 static clock_family running_clock = CLOCK_UNSET;

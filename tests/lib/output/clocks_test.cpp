@@ -1,4 +1,6 @@
 // The PLLs, and what a change of raster or rate does to a running card.
+#include <cmath>
+
 #include "board/fpga/fpga.h"
 #include "board/fpga/outputs/dp_sink.h"
 #include "board/fpga/outputs/fpga_outputs.h"
@@ -133,6 +135,8 @@ TEST_F(Outputs, FollowTheirRasterAndRate) {
 
             const double rate = double(RATES[c.rate][0]) / RATES[c.rate][1];
             EXPECT_NEAR(board::output_pll_hz(bank, block) / (rate * clocks * c.lines), 1, 1e-6);
+            EXPECT_EQ(board::fpga_registers(bank).written(118 + block), 2 * (48'000 / u64(std::ceil(rate))))
+                << "the sound's delay";
             ScaledWindows::frames(1);
             const u64 begin = uptime_us();
             ScaledWindows::frames(10);
