@@ -10,6 +10,7 @@
 #include "libvisout/wall/wall_calls.h"
 #include "sw/cardinfo.h"
 #include "sw/sdi/encoders.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
@@ -89,13 +90,10 @@ u32 MPEG2TSMgr::getOutputAudioAssignmentMode(u32 output) {
 void MPEG2TSMgr::updateOutputJ2KDescriptor(u32 output, u32 tiles) {
     const J2KFormat* const format = j2k_format_of(wall_resolution(output));
     if (!program(output) || !format) return;
-    const u32 rate = wall_refresh_rate();
     at(output).stream.addJ2KElementaryStream(u16(getOutputVideoPID(output)),
                                              {.lines = {format->alpf[0], format->alpf[1]},
                                               .width = format->appl,
-                                              .frameRate = rate == 1   ? 5994u
-                                                           : rate == 2 ? 5000u
-                                                                       : 6000u,
+                                              .frameRate = frame_rate_value(wall_refresh_rate()),
                                               .tiles = tiles});
     at(output).psiChanged = true;
 }

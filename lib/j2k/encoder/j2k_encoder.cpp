@@ -9,6 +9,7 @@
 #include "mpeg2/mpeg2_ts_mgr.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
+#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
@@ -151,7 +152,8 @@ static void reconfigure(u32 enc) {
     core.set_appl(e.format->appl);
     for (u32 field = 0; field < J2KEncCfg::MAX_N_FIELDS; ++field) core.set_alpf(field, e.format->alpf[field]);
     core.set_tlpf(e.format->tlpf);
-    core.set_ref_rate(e.rate == 2 ? 50'000 : 60'000, e.rate == 0 || e.rate == 2 ? 1000 : 1001);
+    const u32 rate = frame_rate_value(e.rate);  // 5994 stands for 60000 / 1001
+    core.set_ref_rate((rate + 99) / 100 * 1000, rate % 100 ? 1001 : 1000);
     core.set_bit_rate((e.kbit_per_s - KBIT_BESIDE_VIDEO) * 1000);
     core.configure();
     MPEG2TSMgr::getInstance().updateOutputJ2KDescriptor(enc, core.tiles());
