@@ -20,13 +20,10 @@ void VideoManager::start(int priority) {
 
 void VideoManager::reset() {
     puts("Video Manager Reset");
-    _waiting = _paused = false;
+    _paused = false;
 }
 
-void VideoManager::wake() {
-    _waiting = false;
-    procure_signal_one(&_wakeup);
-}
+void VideoManager::wake() { procure_signal_one(&_wakeup); }
 
 void VideoManager::mainLoop() {
     puts("Video Manager Mainloop - started");
@@ -35,7 +32,6 @@ void VideoManager::mainLoop() {
             const WindowsGuard windows;
             buildWindowRegions();
         }
-        setWaiting();
         wait();
     }
 }

@@ -13,16 +13,14 @@ class VideoManager {
     void start(int priority);  // sets up the window manager too
     void reset();
     void wake();
-    bool isWaiting() const { return _waiting; }
     void pause() { _paused = true; }  // changes during a pause show with the next change after it
     void resume() { _paused = false; }
 
   private:
     [[noreturn]] void mainLoop();
-    void setWaiting() { _waiting = true; }
     void wait() { procure_one(&_wakeup, "p:vidmgr"); }
 
-    bool _waiting, _paused;
+    bool _paused;
     procure_object _wakeup;
     kthread_t _thread;
 };

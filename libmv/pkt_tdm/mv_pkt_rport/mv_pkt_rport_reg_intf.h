@@ -58,5 +58,4 @@ class ZAQacketReadPortRegIntf {
     u32 _flags = 0;
 };
 
-// To set dumps apart on the console.
 }  // namespace mv
