@@ -51,6 +51,17 @@ s32 next_byte(bool wait = false) {
     return aux_uart().read(&c, 1, wait) == 1 ? c : NOTHING;
 }
 
+// The next byte for a thread that polls. It rests when there is none, and now and then while they keep
+// coming.
+s32 poll_byte() {
+    constexpr u32 MOST_WITHOUT_REST = 128;  // more than the fastest line brings meanwhile
+    static u32 taken;
+    const s32 c = next_byte();
+    taken = c == NOTHING ? 0 : (taken + 1) % MOST_WITHOUT_REST;
+    if (!taken) sleep_ms(POLL_MS);
+    return c;
+}
+
 void send_text(const char* text) { router_send(text, s32(strlen(text))); }
 void send_command(const char* text) {
     send_text(text);
@@ -75,9 +86,7 @@ void router_send_keepalive() { send_command("ZW999"); }
 
 s32 router_wait_cr() {
     for (const u64 limit = uptime_ms() + LINE_LIMIT_MS; uptime_ms() < limit;) {
-        const s32 c = next_byte();
-        if (c == '\r') return 0;
-        if (c == NOTHING) sleep_ms(POLL_MS);
+        if (poll_byte() == '\r') return 0;
     }
     return -1;
 }
@@ -174,8 +183,7 @@ void ascii_router_main() {
 
     Line line;
     for (Reminder keep_alive;;) {
-        sleep_ms(POLL_MS);
-        const s32 c = next_byte();
+        const s32 c = poll_byte();
         if (c == '\r') process_cmd(line.take());
         if (c > ' ' && c <= '~') line.append(c);
         if (keep_alive.due()) router_send_keepalive();
@@ -265,8 +273,7 @@ void passthrough_main() {
     u64 line_limit = 0;
     bool may_ask = false;
     for (Reminder query;;) {
-        sleep_ms(POLL_MS);
-        const s32 c = next_byte();
+        const s32 c = poll_byte();
         if (c == '\r') {
             process_status(line.take());
         } else if (c == '>') {  // the router's prompt

@@ -45,7 +45,7 @@ class AuxPort : public CompactFlashTest {
     }
     std::string says(const std::string& bytes) {  // the records that it changes
         ports->receive(0, bytes);
-        sleep_ms(12 * bytes.size() + 20);
+        sleep_ms(bytes.size() / 4 + 40);
         return written();
     }
     std::optional<board::PipeUartPorts> ports;
