@@ -14,7 +14,6 @@ namespace {
 struct PushServer {
     const char *name, *client_name, *wait_reason;
     u16 port;
-    procure_object* wake;  // or null
     TCPSocket listener = {}, client = {};
     kthread_t thread = {};
     bool running = false;
@@ -24,8 +23,8 @@ struct PushServer {
 };
 
 procure_object gpi_changed;
-PushServer gpic = {"gpic", "gpim_sock", "p:gpi event", GPI_PORT, &gpi_changed};
-PushServer vgpic = {"vgpic", "vgpim_sock", "p:vgpi event", VGPI_PORT, nullptr};
+PushServer gpic = {"gpic", "gpim_sock", "p:gpi event", GPI_PORT};
+PushServer vgpic = {"vgpic", "vgpim_sock", "p:vgpi event", VGPI_PORT};
 
 u32 PushServer::run() {
     const auto failed = [this](const char* step, int result) {
@@ -40,8 +39,8 @@ u32 PushServer::run() {
 }
 
 void PushServer::serve() {
-    enum { WOKEN, CALLER, DATA, EVENTS };
-    procure_object* events[EVENTS] = {wake, listener.acceptBegin(), nullptr};
+    enum { CALLER, DATA, EVENTS };
+    procure_object* events[EVENTS] = {listener.acceptBegin(), nullptr};
     if (!events[CALLER]) {
         puts("listen.accept_begin: failed");
         client.close();
@@ -57,11 +56,7 @@ void PushServer::serve() {
     const int event = procure(EVENTS, events, wait_reason);
     if (event != CALLER) listener.acceptCancel();
     if (event != DATA && events[DATA]) client.recvCancel();
-    if (event == WOKEN) {
-        GpiMessage message;
-        gpi_null_hook(message);
-        if (client.connected && client.send(message, sizeof message) < 0) client.close();
-    } else if (event == CALLER) {
+    if (event == CALLER) {
         client.close();
         sockaddr_in peer;
         if (const int error = listener.acceptComplete(&client, &peer, nullptr); error < 0) {
@@ -75,6 +70,16 @@ void PushServer::serve() {
     }
 }
 
+// A client that doesn't read holds up who sends to it, until the server takes the next one in its place.
+u32 gpi_sender_thread(void*) {
+    for (;;) {
+        procure_one(&gpi_changed, "p:gpi changed");
+        GpiMessage message;
+        gpi_null_hook(message);
+        if (gpic.client.connected) gpic.client.send(message, sizeof message);
+    }
+}
+
 u32 gpic_thread(void*) { return gpic.run(); }
 u32 vgpic_thread(void*) { return vgpic.run(); }
 
@@ -83,7 +88,9 @@ u32 vgpic_thread(void*) { return vgpic.run(); }
 void gpi_null_hook(GpiMessage& message) { memset(message, 0, sizeof message); }
 
 void gpic_start(s32 priority) {
+    static kthread_t sender;
     procure_object_init(&gpi_changed, 0);
+    kthread_create(&sender, "gpi_sender", priority, gpi_sender_thread, nullptr);
     kthread_create(&gpic.thread, gpic.name, priority, gpic_thread, nullptr);
 }
 

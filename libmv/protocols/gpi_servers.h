@@ -10,7 +10,7 @@ using GpiMessage = u8[8];
 using VgpiMessage = u8[512];
 
 void gpic_start(s32 priority);
-void gpic_notify();                       // the server's thread sends one message
+void gpic_notify();                       // a thread of the server sends one message
 void gpi_null_hook(GpiMessage& message);  // this card has no such inputs: zeros
 
 void vgpic_start(s32 priority);

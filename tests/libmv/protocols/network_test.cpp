@@ -98,6 +98,25 @@ TEST_F(Protocols, GpiServersPushToTheirNewestClient) {
         const VgpiMessage message = {1, 2, 3};
         EXPECT_EQ(call(virtuals, VGPI_PORT, [&] { vgpic_send(message); }).substr(0, 512),
                   "\1\2\3" + Bytes(509, 0));
+
+        constexpr size_t FROM_PORT = 34, TO_PORT = 36;  // in a frame
+        u32 peer = 0;
+        bool vanished = false;
+        wire.loses = [&](const Frame& frame, bool to_card) {
+            if (number_at(frame, to_card ? TO_PORT : FROM_PORT, 2) != GPI_PORT) return false;
+            const u32 port = number_at(frame, to_card ? FROM_PORT : TO_PORT, 2);
+            if (!vanished) peer = port;
+            return vanished && port == peer;
+        };
+        gpic_notify();
+        sleep_ms(300);
+        vanished = true;
+        for (int n = 0; n < 3000; ++n) gpic_notify();  // more than its ring holds
+        sleep_ms(300);
+        HostStream third;
+        const u64 start = uptime_ms();
+        EXPECT_EQ(call(third, GPI_PORT, gpic_notify).substr(0, 8), Bytes(8, 0));
+        EXPECT_LT(uptime_ms() - start, 10'000u);
     });
 }
 
