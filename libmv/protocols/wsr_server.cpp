@@ -69,9 +69,26 @@ struct Source {
 };
 
 Source sources[WSR_MAX_SOURCES];
+ready_mutex sources_lock;  // taken before that of the table
 u32 source_count;
 u16 sources_nv_id;
 udp_endpoint endpoint;
+
+void clear_place(Source& source, u32 address) {
+    constexpr u32 RESTART_WINDOW = 200;
+    memset(&source, 0, sizeof source);
+    source.address = address;
+    frag_buffer_init(&source.fragments, RESTART_WINDOW, sizeof source.message, source.message);
+}
+
+// What a place has learned belongs to its address.
+void set_address(Source& source, u32 address) {
+    mutex_guard place_guard(&sources_lock);
+    if (source.address == address) return;
+    clear_place(source, address);
+    mutex_guard table_guard(&wsr_data.mutex);
+    std::fill_n(wsr_data.values + (&source - sources) * WSR_CHANNELS, WSR_CHANNELS, WsrValue());
+}
 
 void print_address(u32 address, const char* prefix, const char* suffix) {
     u8 bytes[4];
@@ -136,6 +153,7 @@ u32 wsr_thread(void*) {
         sockaddr_in from;
         u32 from_length = sizeof from;
         const int length = udp_recvfrom(&endpoint, datagram, sizeof datagram, 0, &from, &from_length);
+        mutex_guard guard(&sources_lock);
         for (u32 n = 0; length > 0 && n < source_count; ++n) {
             if (sources[n].address != from.address) continue;
             take_datagram(sources[n], datagram, u32(length));
@@ -147,12 +165,11 @@ u32 wsr_thread(void*) {
 }  // namespace
 
 bool wsr_server(s32 priority, u16 nv_id) {
-    constexpr u32 RESTART_WINDOW = 200;
     {
         mutex_guard guard(&wsr_data.mutex);
         std::ranges::fill(wsr_data.values, WsrValue());
     }
-    memset(sources, 0, sizeof sources);
+    for (Source& source : sources) clear_place(source, 0);
     source_count = 0;
     sources_nv_id = nv_id;
     const sockaddr_in local = socket_address(0, WSR_PORT);
@@ -162,7 +179,6 @@ bool wsr_server(s32 priority, u16 nv_id) {
         udp_detach(&endpoint);
         return false;
     }
-    for (Source& s : sources) frag_buffer_init(&s.fragments, RESTART_WINDOW, sizeof s.message, s.message);
     static kthread_t thread;
     kthread_create(&thread, "wsr_server", priority, wsr_thread, nullptr);
     return true;
@@ -174,7 +190,7 @@ using SourcesRecord = u8[1 + WSR_MAX_SOURCES][4];  // their number, then the add
 
 bool wsr_add_source(u32 address) {
     if (source_count == WSR_MAX_SOURCES) return false;
-    sources[source_count++].address = address;
+    set_address(sources[source_count++], address);
     return true;
 }
 
@@ -183,7 +199,7 @@ void wsr_clear_sources() { source_count = 0; }
 void wsr_load_sources() {
     SourcesRecord record;
     if (nvcfg_read(sources_nv_id, record, sizeof record) != sizeof record) return;
-    for (u32 n = 0; n < WSR_MAX_SOURCES; ++n) sources[n].address = load_be32(record[1 + n]);
+    for (u32 n = 0; n < WSR_MAX_SOURCES; ++n) set_address(sources[n], load_be32(record[1 + n]));
     source_count = min(load_be32(record[0]), WSR_MAX_SOURCES);
 }
 

@@ -190,6 +190,14 @@ TEST_F(Protocols, MonitoringDataReachesItsSourcesShareOfTheTable) {
             3000, 42);
         answers_to(fragments(source(1), true, "....new"));
         EXPECT_EQ(values(1, 6), "newdef");
+
+        wsr_clear_sources();
+        for (const u32 address : {source(0), STRANGER}) wsr_add_source(address);
+        EXPECT_EQ(values(1, 2), Bytes(2, SILENCE));
+        answers_to(fragments(STRANGER, false, schema(1, field("Audio Peak", 1, 1))));
+        answers_to(fragments(STRANGER, true, "p"));
+        EXPECT_EQ(values(1, 3), SILENCE + Bytes("p\0", 2));
+        EXPECT_EQ(values(0, 3), SILENCE + Bytes("xx"));
     });
 }
 
