@@ -111,6 +111,8 @@ TEST_F(LinuxNetTest, GetsItsAddressAndAFileFromDnsmasq) {
         "dnsmasq --no-daemon --conf-file=/dev/null --port=0 --interface=host --leasefile-ro "
         "--dhcp-range=10.0.2.0,static --dhcp-host=02:00:00:00:00:01,10.0.2.15 --enable-tftp "
         "--tftp-root=$PWD");
+    // The card asks for 17 seconds only, and a busy machine may need longer to start the server.
+    host("timeout 60 sh -c 'until grep -s TFTP " + linux_host.folder() + "/log; do sleep 0.1; done'");
     run_network([&] {
         expect_offered_address();
         ASSERT_FALSE(HasFailure()) << linux_host.run("cat log");
