@@ -50,6 +50,13 @@ static std::string read_file(const std::string& path) {
     if (!file || std::filesystem::is_directory(path)) refuse("Can't read " + path + ".");
     return (std::ostringstream() << file.rdbuf()).str();
 }
+// Some editors put a byte order mark in front, which is no JSON.
+static std::string read_json(const std::string& path) {
+    constexpr std::string_view MARK = "\xEF\xBB\xBF";
+    std::string text = read_file(path);
+    if (text.starts_with(MARK)) text.erase(0, MARK.size());
+    return text;
+}
 static std::string write_file(const std::string& path, const std::string& content) {
     if (!(std::ofstream(path, std::ios::binary) << content << std::flush))
         refuse("Can't write " + path + ".");
@@ -113,7 +120,7 @@ static std::string layout(Peer& peer, const Words& w) {
     const std::string output = member("output_id", w[1]);
     if (w.size() == 2) return rpc_result(peer, "get.output.layout", "{" + output + "}") + "\n";
     const std::string standard = DEFAULT_LAYOUTS "/layout_" + w[2] + ".json";
-    const std::string text = read_file(std::filesystem::exists(standard) ? standard : w[2]);
+    std::string text = read_json(std::filesystem::exists(standard) ? standard : w[2]);
     try {
         change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
     } catch (const RpcError& error) {
@@ -122,7 +129,8 @@ static std::string layout(Peer& peer, const Words& w) {
             refuse(error.what() + "; a string has over 95 bytes, or this shows the place: jq . "s + w[2]);
         throw;
     }
-    if (rpc_result(peer, "get.output.layout.windows", "{" + output + "}") == "[]")
+    std::erase_if(text, [](char c) { return std::isspace(c); });
+    if (text != "{}" && rpc_result(peer, "get.output.layout.windows", "{" + output + "}") == "[]")
         warn(w[2] + " has no windows.");
     return "";
 }
@@ -145,7 +153,7 @@ static std::string all_of(const std::vector<Peer::Message>& messages) {
 }
 
 static std::string rpc(Peer& peer, const Words& w) {
-    const std::string params = w.size() < 3 ? "{}" : w[2].starts_with('{') ? w[2] : read_file(w[2]);
+    const std::string params = w.size() < 3 ? "{}" : w[2].starts_with('{') ? w[2] : read_json(w[2]);
     const std::string texts =
         all_of(peer.ask_in_chunks(RPC_CHANNEL, {RPC_REQUEST, rpc_request(w[1], params)}));
     rpc_check(texts);
