@@ -53,6 +53,13 @@ static void find_regions(u32 output, output_regions& out) {
         add_regions(out, *static_cast<const Viewport*>(plistElemData(e)));
 }
 
+// Slots are up to 4 columns wider than their windows, so they overlap where these only touch.
+static bool cover_each_other(const Rect& a, const Rect& b) {
+    constexpr s32 TOUCH = 4;
+    Rect common = a;
+    return rect_intersect(common, b) && common.w > TOUCH;
+}
+
 // A slot covers those before it, and one in front all others. So a window goes in front where one that is
 // drawn before it would cover it. Three pictures on top of one another can't always be told apart like this.
 static void choose_front(output_regions& out) {
@@ -67,7 +74,7 @@ static void choose_front(output_regions& out) {
         WindowRegion& region = out.regions[drawn[n]];
         const auto covers = [&](u8 below) {
             const WindowRegion& other = out.regions[below];
-            return (other.inFront || below > drawn[n]) && rect_overlaps(other.window, region.window);
+            return (other.inFront || below > drawn[n]) && cover_each_other(other.window, region.window);
         };
         region.inFront = std::any_of(drawn, drawn + n, covers);
     }

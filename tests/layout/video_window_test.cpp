@@ -138,6 +138,19 @@ TEST_F(VideoWindows, CoverEachOtherAsTheirFramesDo) {
     });
 }
 
+// A picture is up to three columns wider than its window: neighbours overlap without covering each other.
+TEST_F(VideoWindows, OfAThirdOfTheWallLeaveAnInsetOnTop) {
+    run([] {
+        constexpr s32 THIRD = 427;
+        constexpr Rect INSET = {300, 80, 256, 144};
+        for (const s32 column : {0, 2, 1}) open(u32(column) + 1, {column * THIRD, 0, THIRD, 240}, column);
+        open(4, INSET, 3);
+        const board::Picture picture = shown();
+        EXPECT_TRUE(shows_input(picture, INSET, 3));
+        EXPECT_TRUE(shows_input(picture, {2 * THIRD, 0, 1280 - 2 * THIRD, 240}, 2));
+    });
+}
+
 // Frames pass before the renderer has drawn a change.
 TEST_F(VideoWindows, NeverLieOverThoseAboveThem) {
     run([] {
