@@ -118,7 +118,7 @@ class LabelObj final : public GraphicsNode, public Styled {
     LabelText& driversText();
     Style composeLook() const;
     void advanceText(u32 ms);
-    void drawText(Colour colour);
+    void drawText(Colour colour, s32 frameWidth);
 
     Settings _settings;
     Live _live;

@@ -28,6 +28,11 @@ u32 icon_length(Codes text) {
     return Emoticons::find(u32(text.size()), text.data(), &index, &length) ? length : 0;
 }
 
+Rect within_margins(const Rect& rect, const TextStyle& style, s32 width) {
+    const s32 margin = s32(clamp<s64>((s64(rect.w) - width) / 2, 0, max(style.margin, 0)));
+    return {rect.x + margin, rect.y, rect.w - 2 * margin, rect.h};
+}
+
 class Block {
   public:
     Block(FontRef font, const FontMetrics& metrics, bool stacked)
@@ -73,8 +78,9 @@ class Block {
     }
 
     // Returns the place of the whole.
-    Rect recordRows(const TextStyle& style, const Rect& rect, Colour colour, bool reverse, bool icons) const {
+    Rect recordRows(const TextStyle& style, const Rect& room, Colour colour, bool reverse, bool icons) const {
         const auto [w, h] = size();
+        const Rect rect = within_margins(room, style, w);
         Rect box = {aligned(rect.x, rect.w, 0, ALIGN_END), aligned(rect.y, rect.h, h, style.vAlign), w, h};
         Point at = {0, box.y};
         for (const Line& line : lines()) {
@@ -86,8 +92,10 @@ class Block {
         return box;
     }
 
-    void recordColumns(const TextStyle& style, const Rect& rect, Colour colour) const {
-        Point at = {aligned(rect.x, rect.w, size().w, style.hAlign), 0};
+    void recordColumns(const TextStyle& style, const Rect& room, Colour colour) const {
+        const s32 width = size().w;
+        const Rect rect = within_margins(room, style, width);
+        Point at = {aligned(rect.x, rect.w, width, style.hAlign), 0};
         for (const Line& line : lines()) {
             at.y = aligned(rect.y, rect.h, columnHeight(line), style.vAlign);
             queueDrawStacked(_font, moved(at, line.width / 2, 0), colour, style.direction == RIGHT_TO_LEFT,

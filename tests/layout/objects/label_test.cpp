@@ -215,6 +215,36 @@ TEST_F(Labels, AlignTheirText) {
     });
 }
 
+TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
+    run([] {
+        const struct {
+            u32 alignment;
+            s32 room, frame, moved;  // what the label is wider than its text, and how far that goes right
+        } cases[] = {
+            {ALIGN_START, 50, 6, 6},  {ALIGN_CENTRE, 50, 6, 0}, {ALIGN_END, 50, 6, -6},
+            {ALIGN_START, 9, 6, 4},   {ALIGN_END, 9, 6, -4},    {ALIGN_END, 0, 6, 0},
+            {ALIGN_START, -20, 6, 0}, {ALIGN_START, 50, -6, 0},
+        };
+        const u32 letters[] = {'H', 'H'};
+        Size text;
+        Text::measureWrapped({0, 4}, {}, {}, 2, letters, &text);
+        LabelObj* const label = plain("HH");
+        for (const auto& c : cases) {
+            label->setHorzAlign(c.alignment);
+            label->setSize(text.w + c.room, PLACE.h);
+            const auto place_with = [=](s32 frame,
+                                        u32 alpha) {  // black on black, so that all letters are seen
+                label->setStyleBdrWidth(LEVEL_NORMAL, frame);
+                label->setStyleBdr(LEVEL_NORMAL, Colour(0, 0, 0, alpha));
+                pass();
+                return ink(label->rect);
+            };
+            const Rect bare = place_with(c.frame, 0);
+            EXPECT_EQ(place_with(c.frame, 1), (Rect{bare.x + c.moved, bare.y, bare.w, bare.h})) << &c - cases;
+        }
+    });
+}
+
 // Lam, beh, beh: a tall stroke comes first, and joined they stand on one unbroken line.
 TEST_F(Labels, JoinArabicFromRightToLeft) {
     run([] {
