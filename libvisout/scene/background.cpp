@@ -65,9 +65,10 @@ void Background::onEvent(const LayoutEvent& event) {
 
 // ---- From the layout and from the theme
 
-void Background::apply(const BackgroundStyle& style) {
-    if (style == _style) return;
-    const bool needs_load = !bytes32_equal(style.image, _style.image) ||
+void Background::apply(const BackgroundStyle& style, bool retry) {
+    const bool failed = retry && _loadState == FAILED;
+    if (style == _style && !failed) return;
+    const bool needs_load = failed || !bytes32_equal(style.image, _style.image) ||
                             (style.mode != BACKGROUND_COLOUR && _style.mode == BACKGROUND_COLOUR);
     _style = style;
     invalidate();
@@ -93,7 +94,7 @@ void Background::setImageOverride(bool given, const u8 image[32]) {
     BackgroundStyle style = _style;
     _imageOverridden = given;
     std::memcpy(style.image, given ? image : layout_theme_background(output).image, sizeof style.image);
-    apply(style);
+    apply(style, true);
 }
 
 void Background::update(u32, float) {
@@ -102,7 +103,7 @@ void Background::update(u32, float) {
         if (_modeOverridden) style.mode = _style.mode;
         if (_colourOverridden) style.colour = _style.colour;
         if (_imageOverridden) std::memcpy(style.image, _style.image, sizeof style.image);
-        apply(style);
+        apply(style, true);
     }
     if (_reloadPending && _loadState == LOADED) {
         invalidate();

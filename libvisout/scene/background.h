@@ -70,7 +70,7 @@ class Background final : public ContainerNode<1024> {
     static void cancelLoad(u32 display);
 
   private:
-    void apply(const BackgroundStyle& style);
+    void apply(const BackgroundStyle& style, bool retry = false);  // a picture that could not be read
     void forgetPicture();
     void drawPicture(const Rect& target, Colour margin) const;
 

@@ -153,6 +153,7 @@ TEST_F(Backgrounds, FromDamagedFilesLeaveTheColour) {
 
 TEST_F(Backgrounds, AreReadAgainOnlyWhenTheyMustBe) {
     put(1, sound);
+    put(2, sound.substr(0, 3000));
     const struct {
         void (*change)();
         bool read;
@@ -171,6 +172,8 @@ TEST_F(Backgrounds, AreReadAgainOnlyWhenTheyMustBe) {
              LayoutMgr::broadcastEvent(event);
          },
          true},
+        {[] { set(0, BACKGROUND_TILED, 2); }, true},
+        {[] { set(0, BACKGROUND_TILED, 2, Colour::RED); }, true},  // it could not be read
     };
     run([&] {
         for (const auto& c : cases) {
