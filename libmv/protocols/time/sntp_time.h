@@ -25,7 +25,8 @@ void sntp_print_time_of_day(u32 sntp_seconds);
 
 void sntp_advance(u64 step);
 
-// With the filter enabled, any time but the first that is over ten minutes off waits for another like it.
+// With the filter enabled, any time but the first that is over ten minutes off waits for another that is off
+// by about as much.
 void sntp_set_enabled(bool filter);
 void sntp_apply_time(u32 sntp_seconds, u32 fraction);
 void sntp_set_time(u64 unix_time);

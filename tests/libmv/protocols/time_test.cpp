@@ -80,6 +80,23 @@ TEST_F(Clock, JumpsOnlyWhenASecondReadingAgrees) {
     });
 }
 
+TEST_F(Clock, IsPutRightHoweverSeldomTheTimeComes) {
+    run([] {
+        sntp_set_enabled(true);
+        sntp_set_time(u64(YEAR_2009));
+        s64 time = YEAR_2009;
+        for (const s64 interval : {60, 600, 3600, 86400}) {
+            time += 5000;  // the clock stood still for so long
+            for (const bool right : {false, true}) {
+                time += interval;
+                sntp_advance(u64(interval) * SNTP_SECOND);
+                sntp_set_time(u64(time));
+                EXPECT_EQ(now() == time, right) << interval;
+            }
+        }
+    });
+}
+
 TEST(DaylightSaving, AgreesWithTheTimeZoneDatabase) {
     const struct {
         const char* name;
