@@ -13,11 +13,16 @@ constexpr u64 LONGEST_STEP_S = 600;  // a longer one is a jump
 
 static bool filter_enabled, first_time = true;
 static std::optional<u64> jump_candidate;  // how far ahead of the clock, which runs on, a time was
-static u64 last_update;
+static u64 last_update, running_time;
 
 u64 sntp_timestamp() {
     critical_section guard;
     return frame_locked_clock;
+}
+
+u64 sntp_running_time() {
+    critical_section guard;
+    return running_time;
 }
 
 u64 sntp_last_update() {
@@ -50,6 +55,7 @@ void sntp_print_time_of_day(u32 sntp_seconds) {
 void sntp_advance(u64 step) {
     critical_section guard;
     frame_locked_clock += step;
+    running_time += step;
 }
 
 void sntp_apply_offset(s64 offset) {

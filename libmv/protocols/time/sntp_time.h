@@ -18,6 +18,7 @@ constexpr s64 sntp_to_unix_time(u64 timestamp) {
 }
 
 u64 sntp_timestamp();
+u64 sntp_running_time();  // in a timestamp's units, since the start: for intervals, since nobody sets it
 void sntp_get_time(s64* unix_time);
 void sntp_get_time_of_day(u32* hour, u32* minute, u32* second, u32* fraction);  // the fraction is always 0
 u64 sntp_last_update();  // the timestamp that was set last
