@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "lib/util/bytes.h"
+#include "lib/util/fraction.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -64,15 +65,16 @@ static u8* add_entry(u8*& end, u8 type, u16 pid, u8 descriptor, u8 length) {
 
 static void describe_video(u8* to, const J2KVideoInfo& video) {
     constexpr u8 BT709 = 3, INTERLACED = 0x40, RESERVED = 0x3F;
-    const bool interlaced = video.lines[1], is_3g = video.lines[0] > 720, is_1001 = video.frameRate % 100;
-    const u32 per_second = (video.frameRate + 50) / 100 / (interlaced ? 2 : 1);
+    const bool interlaced = video.lines[1], is_3g = video.lines[0] > 720;
+    const fraction_t<u64> fields((video.frameRate + 50) / 100 * 1000, video.frameRate % 100 ? 1001 : 1000);
+    const fraction_t<u64> rate = interlaced ? fields / 2 : fields;
     store_be16(to, is_3g ? 0x0104 : 0x0102);  // the broadcast profile, and its level
     store_be32(to + 2, video.width);
     store_be32(to + 6, video.lines[0]);
     store_be32(to + 10, is_3g ? 400'000'000 : 200'000'000);  // that level's bit rate
     store_be32(to + 14, is_3g ? 2500 : 1250);                // and its buffer, in kB
-    store_be16(to + 18, is_1001 ? 1001 : 1);
-    store_be16(to + 20, u16(is_1001 ? per_second * 1000 : per_second));
+    store_be16(to + 18, u16(rate.den()));
+    store_be16(to + 20, u16(rate.num()));
     to[22] = BT709;
     to[23] = (interlaced ? INTERLACED : 0) | RESERVED;
 }

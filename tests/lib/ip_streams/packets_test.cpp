@@ -1,7 +1,11 @@
 // What the encoders and encapsulators are given, as tshark reads it.
+#include <algorithm>
+#include <span>
+
 #include "board/fpga/fpga.h"
 #include "board/fpga/outputs/fpga_encoders.h"
 #include "lib/output/ip/tav_udpip_encap.h"
+#include "lib/util/bytes.h"
 #include "mpeg2/mpeg2_ts_mgr.h"
 #include "tests/support/hardware_test.h"
 #include "tests/support/host.h"
@@ -77,6 +81,29 @@ TEST_F(Packets, AHeaderAndTheTablesBehindItAreSound) {
         "1,1 0x0001 0x0002 0x0200 0x00 "
         "0x01 0x0202 0x21,0x06 0x0211,0x0203 "
         "0x32,0x05 \n");
+}
+
+TEST_F(Packets, TellTheFrameRateOfTheVideo) {
+    static constexpr struct {
+        u32 rate;
+        u16 lines[2], frames, seconds;
+    } cases[] = {
+        {6000, {720, 0}, 60, 1},       {5994, {540, 540}, 30000, 1001}, {4795, {720, 0}, 48000, 1001},
+        {2997, {720, 0}, 30000, 1001}, {2500, {720, 0}, 25, 1},         {2500, {540, 540}, 25, 2},
+    };
+    for (const auto& c : cases) {
+        MPEG2Stream stream;
+        stream.initialize(1);
+        stream.addProgram(1, 100);
+        stream.addJ2KElementaryStream(101, {{c.lines[0], c.lines[1]}, 1280, c.rate, 1});
+        stream.updatePMTs();
+        const std::span<const u8> packet(stream.getPMTBuffer(0), stream.getPMTSize(0));
+        const u8 descriptor[] = {0x32, 24};
+        const auto found = std::ranges::search(packet, descriptor);
+        ASSERT_FALSE(found.empty());
+        EXPECT_EQ(load_be16(&found[20]), c.seconds) << c.rate;
+        EXPECT_EQ(load_be16(&found[22]), c.frames) << c.rate;
+    }
 }
 
 TEST_F(Packets, TablesWaitForAnEncoderThatIsNotReady) {
