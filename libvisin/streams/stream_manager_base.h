@@ -1,5 +1,4 @@
-// A fixed table of streams, found by a 16-bit key or by their source. Its owner locks around every use; only
-// anyActive needs no lock.
+// A fixed table of streams, found by a 16-bit key or by their source. Its owner locks around every use.
 #pragma once
 #include "lib/util/containers/plist.h"
 #include "zyk/kprintf.h"
@@ -70,13 +69,6 @@ class StreamManagerBase {
         if (!stream) return -1;
         if (stream->active) ++stream->counter;
         return 0;
-    }
-
-    bool anyActive(u32 /*input*/) const {  // of whatever input
-        for (const StreamClass& stream : _streams) {
-            if (stream.active) return true;
-        }
-        return false;
     }
 
   private:

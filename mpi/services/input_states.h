@@ -6,7 +6,7 @@
 namespace mv {
 
 void prot_umd_input_states_build();
-// From 0. Null for an input that the card lacks, and for all while no window has a stream.
+// From 0. Null for an input that the card lacks.
 const input_status_t* umd_input_state(u32 input);
 
 }  // namespace mv

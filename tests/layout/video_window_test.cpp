@@ -484,17 +484,13 @@ TEST_F(VideoWindows, TellAlarmsAndTheHighlightByTheirBorder) {
     });
 }
 
-TEST_F(VideoWindows, HaveTheInputsStatusTakenWhileOneOfThemHasAStream) {
+TEST_F(VideoWindows, AreNotNeededForTheStatusOfTheInputs) {
     run([] {
-        open(1, PLACE, 0);
         pass();
         ASSERT_TRUE(umd_input_state(14) && umd_input_state(15) && umd_input_state(35));
         EXPECT_TRUE(umd_input_state(14)->videoPresent);
         EXPECT_FALSE(umd_input_state(15)->videoPresent);
         EXPECT_EQ(umd_input_state(36), nullptr);
-        LayoutMgr::clearDisplay(0);
-        pass();
-        EXPECT_EQ(umd_input_state(14), nullptr);
     });
 }
 

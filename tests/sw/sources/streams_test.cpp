@@ -111,9 +111,7 @@ TEST_F(StreamsTest, TableAndListsAgreeThroughRandomUse) {
             ASSERT_EQ(keys(streams().iterateBySource(input)), of_input);
         }
         EXPECT_GT(refused, 0u);
-        EXPECT_TRUE(streams().anyActive(1));
         EXPECT_EQ(handle({.msg_type = 3}), 0);
-        EXPECT_FALSE(streams().anyActive(0));
         EXPECT_EQ(keys(), Keys{});
         EXPECT_EQ(keys(streams().iterateBySource(17)), Keys{});
     });
