@@ -4,6 +4,7 @@
 #include "libvisin/audio/audio_alarm_cfg.h"
 #include "libvisin/audio/audio_input.h"
 #include "libvisin/input_objects.h"
+#include "libvisin/standards/input_standard.h"
 #include "libvisin/visin_init.h"
 #include "sw/sdi/input_table.h"
 #include "sw/sdi/visin/picture.h"
@@ -39,7 +40,9 @@ void poll_ancillary(VideoInput& video) {
     video.updateLossFault(FAULT_AFD_LOSS, avm_afd_present(input));
     video.updateFaultState(FAULT_AFD_CHANGE, avm_afd_changed(input));
     video.updateLossFault(FAULT_TELETEXT_LOSS, avm_wst_seen(input));
-    video.updateFaultState(FAULT_VIDEO_TYPE_MISMATCH, video.getRasterCode() != video.getExpectedStandard());
+    const u32 type = video.getRasterCode();  // without video that of the last signal, if there was one
+    const bool hasType = present || type != INPUTSTD_UNKNOWN;
+    video.updateFaultState(FAULT_VIDEO_TYPE_MISMATCH, hasType && type != video.getExpectedStandard());
 }
 
 void poll_events(VideoInput& video) {

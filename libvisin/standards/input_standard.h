@@ -36,7 +36,7 @@ void inputStdGetActiveSize(u32 n, u32* width, u32* height);
 bool inputStdIsHdVideo(u32 n);
 
 // The format of a video standard at its whole rate or at 1/1.001 of it. INPUTSTD_UNKNOWN for a standard that
-// has none; a raster that is no standard counts as 525-line SDI.
+// has none, and for a raster that is no standard.
 u32 inputStdOfVidStd(u32 vid_std, bool div_1_001);
 
 }  // namespace mv

@@ -128,8 +128,8 @@ TEST(InputStandards, AnswerForEveryVideoStandard) {
         {47, 255, 255},
         {56, 255, 255},
         {73, 0, 0},
-        {74, 2, 2},
-        {VIDSTD_NONE, 2, 2},
+        {74, 255, 255},
+        {VIDSTD_NONE, 255, 255},
     };
     for (const auto& [standard, whole, fractional] : cases) {
         EXPECT_EQ(inputStdOfVidStd(standard, false), whole) << standard;
