@@ -141,17 +141,11 @@ TEST_F(InputRaster, HasNoVideoWhileEitherRegisterSaysSo) {
     });
 }
 
-// With 1125 lines, a period of 7407 is 60 Hz, 7409 is 59.98 Hz and 7414 is 59.94 Hz.
+// With 1125 lines, a period of 7407 is 60 Hz and 7414 is 59.94 Hz.
 TEST_F(InputRaster, AdoptsARateAtTheEleventhReadingInARow) {
     run_ready([] {
-        show_period(7409);
-        EXPECT_EQ(hw_get_frame_rate(20, 1125), 60u) << "a count too long, and no rate is held yet";
-        EXPECT_EQ(hw_get_field_rate(20, 2200, 1125, 1080), 60u);
         show_period(7414);
         EXPECT_EQ(readings_until(true), 11u);
-        show_period(7409);
-        EXPECT_EQ(readings_until(false), 100u) << "between the two, the held one stays";
-
         show_period(7407);
         for (u32 i = 0; i < 10; ++i) EXPECT_TRUE(hw_is_div_1_001(20, 1125, false));
         show_period(7414);
@@ -162,11 +156,23 @@ TEST_F(InputRaster, AdoptsARateAtTheEleventhReadingInARow) {
         show_period(7407);
         EXPECT_EQ(hw_get_frame_rate(20, 0), 0u);
         EXPECT_EQ(readings_until(false), 11u);
+    });
+}
 
-        show_period(17'777);
-        readings_until(true);
-        show_period(7409);
-        EXPECT_EQ(hw_get_frame_rate(20, 1125), 60u) << "25 Hz of the last signal are held";
+// A source may be 10 ppm off, and the count of its period by one.
+TEST_F(InputRaster, HasTheRateOfASourceThatIsALittleOff) {
+    const std::pair<double, u32> rates[] = {{24 / 1.001, 23}, {24, 24}, {25, 25},         {30 / 1.001, 29},
+                                            {30, 30},         {50, 50}, {60 / 1.001, 59}, {60, 60}};
+    run_ready([&] {
+        for (const u32 lines : {750, 1125}) {
+            for (const auto& [rate, named] : rates) {
+                const double period = 500e6 / (rate * lines);
+                for (const u32 count : {u32(period * 0.99999), u32(period * 1.00001) + 1}) {
+                    show_period(count);
+                    EXPECT_EQ(hw_get_frame_rate(20, lines), named) << lines << " lines, " << count;
+                }
+            }
+        }
     });
 }
 
