@@ -58,8 +58,8 @@ void writeTriggerJson(JsonWriter& writer, const char* name, const FaultTrigger& 
     beginList(writer, name, trigger.mode);
     for (const auto& [type, index] : trigger.inUse()) {
         beginFault(writer, type);
-        if (type == TRIGGER_VIDEO)
-            writer.writeString("index", faultKeyName(index));
+        if (const char* const name = type == TRIGGER_VIDEO ? faultKeyName(index) : nullptr)
+            writer.writeString("index", name);
         else
             writer.writeUInt("index", index);
         writer.endObject();

@@ -190,7 +190,7 @@ TEST_F(DriverTest, EachDriverWritesItsOwnSettings) {
         const std::string none = "{'trig_mode':'and','faults':[]}", channels = "'channels':[3,9]";
         const std::string lists = "'minor':" + none +
                                   ",'major':{'trig_mode':'or','faults':[{'type':'audio','index':4},"
-                                  "{'type':'video','index':'vid_loss'},{'type':'video','index':''},"
+                                  "{'type':'video','index':'vid_loss'},{'type':'video','index':200},"
                                   "{'type':'audio','index':0}]},'critical':" +
                                   none;
         const std::string no_lists = "'minor':" + none + ",'major':" + none + ",'critical':" + none;
