@@ -58,10 +58,13 @@ void poll_events(VideoInput& video) {
 }
 
 void poll_nielsen(VideoInput& video) {
-    const IFaultMgr& faults = video.getFaultMgr();
+    const auto wait = [&](visin_fault_id_t id) { return video.getFaultMgr().getWait(id) / 1000; };
     const u32 now = u32(uptime_s());
-    const visin::NielsenData::Poll found = video.nielsen()->poll(
-        now, faults.getWait(FAULT_NAES_SOURCE_LOSS) / 1000, faults.getWait(FAULT_AMOL_SOURCE_LOSS) / 1000);
+    const visin::NielsenData::Poll found =
+        video.nielsen()->poll(now, {.naesSource = wait(FAULT_NAES_SOURCE_LOSS),
+                                    .naesCode = wait(FAULT_NAES_DATA_LOSS),
+                                    .amolSource = wait(FAULT_AMOL_SOURCE_LOSS),
+                                    .watermark = wait(FAULT_WATERMARK_LOSS)});
     video.updateFaultState(FAULT_NAES_SOURCE_LOSS, found.naesStale);
     video.updateLossFault(FAULT_NAES_DATA_LOSS, found.naesSeen);
     video.updateFaultState(FAULT_AMOL_SOURCE_LOSS, found.amolStale);

@@ -36,9 +36,10 @@ void NielsenData::disable() {
 // ---- Codes in the sound
 
 template <u32 N>
-bool NielsenData::Codes<N>::store(u32 index, const NielsenCodeEntry& entry) {
+bool NielsenData::Codes<N>::store(u32 index, const NielsenCodeEntry& entry, u32 now) {
     if (index >= N) return false;
     entries[index] = entry;
+    stamp = now;
     return seen = true;
 }
 
@@ -47,9 +48,11 @@ u8 NielsenData::Codes<N>::next() {
     return u8(std::exchange(shown, (shown + 1) % N));
 }
 
-bool NielsenData::storeNaes(const NielsenCodeEntry& entry) { return _naes.store(entry.indexA, entry); }
-bool NielsenData::storeWatermark(const NielsenCodeEntry& entry) {
-    return _watermark.store(entry.indexB, entry);
+bool NielsenData::storeNaes(const NielsenCodeEntry& entry, u32 now) {
+    return _naes.store(entry.indexA, entry, now);
+}
+bool NielsenData::storeWatermark(const NielsenCodeEntry& entry, u32 now) {
+    return _watermark.store(entry.indexB, entry, now);
 }
 
 // ---- Codes in the picture
@@ -128,16 +131,20 @@ void NielsenData::clearAmol() {
 // ---- For the faults and the status packet
 
 // A stamp may be younger than `now`: the collector reads the clock before it has the lock.
+static bool is_late(u32 now, u32 stamp, u32 limit) { return now > stamp && now - stamp > limit; }
+
 bool NielsenData::Source::timesOut(u32 now, u32 limit) {
-    const bool late = now > stamp && now - stamp > limit;
+    const bool late = is_late(now, stamp, limit);
     stale |= late;
     return late;
 }
 
-NielsenData::Poll NielsenData::poll(u32 now, u32 naesLimit, u32 amolLimit) {
-    if (_naesSource.timesOut(now, naesLimit)) clearNaes();
-    if (_blockASource.timesOut(now, amolLimit)) clearBlockA();
-    if (_blockBSource.timesOut(now, amolLimit)) clearBlockB();
+NielsenData::Poll NielsenData::poll(u32 now, const Limits& limits) {
+    if (_naesSource.timesOut(now, limits.naesSource) || is_late(now, _naes.stamp, limits.naesCode))
+        clearNaes();
+    if (_blockASource.timesOut(now, limits.amolSource)) clearBlockA();
+    if (_blockBSource.timesOut(now, limits.amolSource)) clearBlockB();
+    if (is_late(now, _watermark.stamp, limits.watermark)) clearWatermark();
     return {.naesStale = _naesSource.stale,
             .amolStale = _blockASource.stale && _blockBSource.stale,
             .naesSeen = std::exchange(_naes.seen, false),

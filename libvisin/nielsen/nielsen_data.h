@@ -26,10 +26,10 @@ class NielsenData {
     void disable();
 
     void stampNaes(u32 now) { _naesSource = {.stamp = now}; }
-    bool storeNaes(const NielsenCodeEntry& entry);
+    bool storeNaes(const NielsenCodeEntry& entry, u32 now);
     void clearNaes() { _naes = {}; }
 
-    bool storeWatermark(const NielsenCodeEntry& entry);
+    bool storeWatermark(const NielsenCodeEntry& entry, u32 now);
     void clearWatermark() { _watermark = {}; }
 
     void stampAmol(u32 block, u32 now);
@@ -40,8 +40,12 @@ class NielsenData {
 
     void setMismatches(Mismatches mismatches) { _mismatches = mismatches; }
 
-    // Drops what has had no packet for longer than its limit, and takes what has come since the last call.
-    Poll poll(u32 now, u32 naesLimit, u32 amolLimit);
+    // Drops what has had no packet or no code for longer than its limit, and takes what has come since the
+    // last call.
+    struct Limits {
+        u32 naesSource, naesCode, amolSource, watermark;
+    };
+    Poll poll(u32 now, const Limits& limits);
     void updateStatusPkt(input_status_t& pkt);  // each call shows the next NAES and watermark entry
 
   private:
@@ -54,10 +58,10 @@ class NielsenData {
     template <u32 N>
     struct Codes {
         NielsenCodeEntry entries[N];
-        u32 shown;
+        u32 shown, stamp;
         bool seen;
 
-        bool store(u32 index, const NielsenCodeEntry& entry);
+        bool store(u32 index, const NielsenCodeEntry& entry, u32 now);
         u8 next();
     };
 

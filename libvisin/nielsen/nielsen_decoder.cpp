@@ -129,7 +129,7 @@ void NielsenDecoder::deliver(u32 n, nielsen_kind_t kind, const u8* data) {
     if (kind == NIELSEN_NAES) {
         codes->stampNaes(now);
         ++(empty ? count.naesEmpty : count.naesReceived);
-        if (!empty) codes->storeNaes(nielsen_unpack_naes(data));
+        if (!empty) codes->storeNaes(nielsen_unpack_naes(data), now);
     } else if (kind == NIELSEN_AMOL) {
         const NielsenAmolRecord record = nielsen_unpack_amol(data);
         codes->stampAmol(record.block, now);
@@ -137,7 +137,7 @@ void NielsenDecoder::deliver(u32 n, nielsen_kind_t kind, const u8* data) {
         if (!empty) codes->storeAmol(record);
     } else if (kind == NIELSEN_WATERMARK) {
         ++(empty ? count.watermarkEmpty : count.watermarkReceived);
-        if (!empty) codes->storeWatermark(nielsen_unpack_watermark(data));
+        if (!empty) codes->storeWatermark(nielsen_unpack_watermark(data), now);
     } else if (kind == NIELSEN_TRAP) {
         take_trap(nielsen_unpack_trap(data), _settings[n].audioChannel, *codes);
     } else {

@@ -273,24 +273,27 @@ TEST_F(StartedCard, NielsenFaultsFollowThePackets) {
         }
         listen(INPUT, 2, AUDIO | VIDEO);
         FaultLog log;
-        // Codes for 1.5 s, with reports of a mismatch; packets without a code for 1.5 s more; then nothing.
-        for (u32 time = 0; time <= 3000; time += 100) {
+        // Codes for 1.5 s, with reports of a mismatch; packets without a code for 2.1 s more; then nothing.
+        std::string shown;
+        for (u32 time = 0; time <= 3600; time += 100) {
             log.watch_until(time);
             const u8 code = time <= 1500;
             for (const Bytes& p : {naes(2, 0, code), watermark(2, 0, code), amol(16, 20, 0, 1, 1, code)})
                 send(p);
+            if (time == 1500) shown = codes(INPUT);
             if (time == 0 || time == 1200) send(trap(3, 14 + 2, 1));
         }
-        EXPECT_EQ(codes(INPUT), "B0.1=1 N0=1@0 W0=1@0t0");
-        log.watch_until(5200);
-        EXPECT_EQ(codes(INPUT), "W0=1@0t0");
+        EXPECT_EQ(shown, "B0.1=1 N0=1@0 W0=1@0t0");
+        EXPECT_EQ(codes(INPUT), "B0.1=1");
+        log.watch_until(5800);
+        EXPECT_EQ(codes(INPUT), "");
 
         std::vector<FaultLog::Expected> expected = {{FAULT_WATERMARK_MISMATCH, RISES, 1200, 1260},
                                                     {FAULT_WATERMARK_MISMATCH, FALLS, 1700, 1840}};
         for (const auto id : losses) {
             const bool of_source = id == FAULT_NAES_SOURCE_LOSS || id == FAULT_AMOL_SOURCE_LOSS;
             expected.push_back({id, FALLS, 490, 700});
-            expected.push_back({id, RISES, of_source ? 4000u : 2500u, of_source ? 5100u : 2650u});
+            expected.push_back({id, RISES, of_source ? 4600u : 2500u, of_source ? 5700u : 2650u});
         }
         log.expect(INPUT, expected, {FAULT_NAES_MISMATCH, FAULT_AMOL_MISMATCH});
     });
