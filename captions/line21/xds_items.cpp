@@ -95,7 +95,7 @@ u8 XdsPacket::checksum() const {
 bool xds_packet_is_valid(const XdsPacket& packet) { return item_of(packet); }
 
 void XdsItemStore::reset() {
-    _items.clear();
+    _items = {};
     _news = {};
 }
 

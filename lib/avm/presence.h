@@ -4,6 +4,8 @@
 
 namespace mv {
 
+constexpr u32 SENDER_GONE_MS = 30'000;  // what a silent sender has left on the screen is taken down
+
 class Presence {
   public:
     explicit Presence(u32 limit_ms = 1000) : _limit(limit_ms) { _silence.init(visinit_aux_object()); }

@@ -11,17 +11,12 @@ struct XdsData {
     static constexpr u8 NO_RATING_SYSTEM = 4;
 
     char programName[32], networkName[32], callLetters[6];
-    u8 contentAdvisory[3];  // system, level, flags
+    u8 contentAdvisory[3] = {NO_RATING_SYSTEM};  // system, level, flags
     u32 programLength;
     u16 tsid;
     u8 cgmsA;
     u8 programId[3];
     u8 timeOfDay[5], timeZone;
-
-    void clear() {
-        *this = {};
-        contentAdvisory[0] = NO_RATING_SYSTEM;
-    }
 };
 
 struct AncillaryData {

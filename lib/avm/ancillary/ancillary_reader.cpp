@@ -53,17 +53,18 @@ void AncillaryReader::videoLost() {
 
 void AncillaryReader::forgetSignal() {
     _captions.forgetSignal();
-    for (Presence* thing : {&_afd, &_payloadId, &_timeCode, &_sourceId}) thing->forget();
+    for (Presence* thing : {&_afd, &_payloadId, &_timeCode, &_sourceId, &_clip}) thing->forget();
     _videoIndex = 0;
     *_video.ancillary() = {};
 }
 
-// What has not come for a second is not shown any longer.
+// What has not come for a while is not shown any longer.
 void AncillaryReader::dropLapsed() {
     if (_afd.lapsed()) _video.ancillary()->afd = 0;
     if (_payloadId.lapsed()) _video.ancillary()->payloadId = 0;
     if (_timeCode.lapsed()) std::ranges::fill(_video.ancillary()->vitcText, 0);
     if (_sourceId.lapsed()) std::ranges::fill(_video.ancillary()->sourceIdText, 0);
+    if (_clip.lapsed()) _video.ancillary()->clip = {};
     _video.signalFlags().vitc = _timeCode.present();
     _video.signalFlags().sourceId = _sourceId.present();
 }
@@ -196,7 +197,10 @@ void AncillaryReader::takeDolbyMetadata(ByteSpan bytes) {
 }
 
 void AncillaryReader::takeClip(ByteSpan bytes) {
-    if (const std::optional<clip_status_t> clip = clip_record(bytes)) _video.ancillary()->clip = *clip;
+    const std::optional<clip_status_t> clip = clip_record(bytes);
+    if (!clip) return;
+    _video.ancillary()->clip = *clip;
+    _clip.seen();
 }
 
 void AncillaryReader::setVideoIndex(u32 word) {

@@ -42,7 +42,7 @@ class AncillaryReader {
     visin::VideoInput& _video;
     AvmFlags _flags;
     InputCaptions _captions{_video, _flags};
-    Presence _afd, _payloadId, _timeCode, _sourceId;
+    Presence _afd, _payloadId, _timeCode, _sourceId, _clip{SENDER_GONE_MS};
     std::optional<u8> _lastAfd;  // the first one is no change
     u32 _videoIndex = 0;
 };

@@ -54,10 +54,11 @@ class InputCaptions {
     Choice _drawn;
     // A caption of line 21 goes after such a silence. The others stay until they are taken down, or until
     // their sender has gone.
-    static constexpr u32 SILENCE_MS = 16'000, SENDER_GONE_MS = 30'000;
+    static constexpr u32 SILENCE_MS = 16'000;
     Presence _drawnData{SILENCE_MS}, _sender{SENDER_GONE_MS};
     Presence _lineItself[2] = {Presence(SILENCE_MS), Presence(SILENCE_MS)};  // has data, by its field
     Presence _contacts;                                                      // of packet 31
+    Presence _xdsData{SENDER_GONE_MS};
     std::optional<visin::ChangeLatch> _rating;  // from the first one on, which is no change
 };
 

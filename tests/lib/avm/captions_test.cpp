@@ -1,6 +1,7 @@
 // Captions as their encoders send them, which never fall silent: null pairs, padding, repeated definitions.
 #include "board/fpga/fpga.h"
 #include "lib/avm/avm.h"
+#include "lib/util/metadata/metadata_text.h"
 #include "tests/lib/avm/avm_test.h"
 
 namespace mv {
@@ -31,6 +32,12 @@ class Captions : public TestOfInput<2> {
     static void send_service(const Bytes& text) {
         input_queue_dtv(INPUT, dtv_packet(dtv_block(1, text)));
         wait_until_sent();
+    }
+    static std::string rating() {
+        const auto [system, level, flags] = status().contentAdvisory;
+        char text[32];
+        rating_text(system, level, flags, text, sizeof text);
+        return text;
     }
     static void send_padding(u32 ms) {
         constexpr u32 PAIRS_A_FIELD = 8;
@@ -107,13 +114,34 @@ TEST_F(Captions, OthersStayUpAsLongAsTheirSenderIsThere) {
     });
 }
 
+TEST_F(Captions, AProgrammeAndAClipAreNamedAsLongAsTheirDataCome) {
+    start_with("525i59.94", [] {
+        const auto named = [] {
+            return text(status().programName) + rating() + text(status().clip.clipName);
+        };
+        EXPECT_EQ(named(), "");
+        input_queue_line21(INPUT, 1,
+                           with_parity(xds_packet(1, 3, bytes_of("Show")) + xds_packet(1, 5, {0x48, 0x45})));
+        send(0x53, 0x40, bytes_of("Clip") + Bytes(91, 0));
+        EXPECT_EQ(named(), "ShowTV-14Clip");
+        sleep_s(25);
+        input_queue_line21(INPUT, 1, with_parity(xds_packet(7, 4, {0x45, 0})));
+        sleep_s(10);
+        EXPECT_EQ(named(), "ShowTV-14");
+        sleep_s(19);
+        EXPECT_EQ(named(), "ShowTV-14");
+        sleep_s(2);
+        EXPECT_EQ(named(), "");
+    });
+}
+
 // Else a signal would be shown with the words of the one before it.
 TEST_F(Captions, GoWithTheirSignalAndSoDoesAllThatCameWithIt) {
     start_with("1080i59.94", [] {
         const auto read = [] {
             const input_status_t s = status();
             return captions() + text(s.programName) + text(s.clip.clipName) + text(s.vitcText) +
-                   std::to_string(video().getPayloadId());
+                   std::to_string(video().getPayloadId()) + rating();
         };
         choose_channel(1);
         u32 service = 0;
