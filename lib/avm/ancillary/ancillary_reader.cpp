@@ -53,7 +53,8 @@ void AncillaryReader::videoLost() {
 
 void AncillaryReader::forgetSignal() {
     _captions.forgetSignal();
-    for (Presence* thing : {&_afd, &_payloadId, &_timeCode, &_sourceId, &_clip}) thing->forget();
+    for (Presence* thing : {&_afd, &_payloadId, &_timeCode, &_sourceId, &_clip, &_cueParts}) thing->forget();
+    _cues.drop();
     _videoIndex = 0;
     *_video.ancillary() = {};
 }
@@ -65,6 +66,7 @@ void AncillaryReader::dropLapsed() {
     if (_timeCode.lapsed()) std::ranges::fill(_video.ancillary()->vitcText, 0);
     if (_sourceId.lapsed()) std::ranges::fill(_video.ancillary()->sourceIdText, 0);
     if (_clip.lapsed()) _video.ancillary()->clip = {};
+    if (_cueParts.lapsed()) _cues.drop();
     _video.signalFlags().vitc = _timeCode.present();
     _video.signalFlags().sourceId = _sourceId.present();
 }
@@ -185,7 +187,8 @@ void AncillaryReader::takeTimeCode(u64 bits) {
 }
 
 void AncillaryReader::takeCues(ByteSpan bytes) {
-    const Scte104Cues cues = scte104_cues(bytes);
+    _cueParts.seen();
+    const Scte104Cues cues = scte104_cues(_cues.add(bytes));
     _video.events().scte104.post(cues.events);
     _video.events().scte104Gpi.post(cues.gpis);
 }

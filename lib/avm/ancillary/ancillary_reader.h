@@ -2,6 +2,7 @@
 // decoder: ancillary packets of eight kinds and, of standard definition, what its lines carry.
 #pragma once
 #include "lib/avm/ancillary/input_captions.h"
+#include "lib/avm/ancillary/payloads.h"
 
 namespace mv {
 
@@ -42,7 +43,8 @@ class AncillaryReader {
     visin::VideoInput& _video;
     AvmFlags _flags;
     InputCaptions _captions{_video, _flags};
-    Presence _afd, _payloadId, _timeCode, _sourceId, _clip{SENDER_GONE_MS};
+    Presence _afd, _payloadId, _timeCode, _sourceId, _clip{SENDER_GONE_MS}, _cueParts;
+    Scte104Message _cues;
     std::optional<u8> _lastAfd;  // the first one is no change
     u32 _videoIndex = 0;
 };

@@ -21,11 +21,22 @@ std::optional<u64> atc_time_code(ByteSpan packet);  // ST 12-2, if it is that of
 bool time_code_text(u64 bits, char (&text)[12]);    // "HH:MM:SS:FF"; false: these are no digits
 u32 time_code_user_bits(u64 bits);                  // as four characters, the first is the highest
 
-// Of an SCTE 104 message that fits one packet (ST 2010), as InputEvents takes them.
+// Of an SCTE 104 message, as InputEvents takes them.
 struct Scte104Cues {
     u32 events, gpis;
 };
-Scte104Cues scte104_cues(ByteSpan packet);
+Scte104Cues scte104_cues(ByteSpan message);
+
+// Joins the packets (ST 2010) of a message that one can't hold. If any is missing, the message is dropped.
+class Scte104Message {
+  public:
+    ByteSpan add(ByteSpan packet);  // returns the message with its last packet, until the next one is added
+    void drop() { _length = 0; }
+
+  private:
+    u8 _bytes[4096];
+    u32 _length = 0;
+};
 
 std::optional<clip_status_t> clip_record(ByteSpan packet);  // of a playout server
 

@@ -1,5 +1,7 @@
 // The cues of SCTE 104: a message of several operations, of which three matter.
+#include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "lib/avm/ancillary/payloads.h"
 #include "libvisin/video/ancillary_data.h"
@@ -37,14 +39,31 @@ void segmentation_descriptor(ByteReader& data, Scte104Cues& cues) {
 
 }  // namespace
 
-Scte104Cues scte104_cues(ByteSpan packet) {
-    constexpr u8 ONE_OF_SEVERAL_PACKETS = 6;
+// A packet doesn't tell its number, but the length that the message gives itself shows a gap.
+ByteSpan Scte104Message::add(ByteSpan packet) {
+    enum : u8 { IS_FOLLOWED = 2, CONTINUES = 4 };
+    if (packet.empty()) return {};
+    const u8 flags = packet[0];
+    const ByteSpan part = packet.subspan(1);
+    if (!(flags & CONTINUES)) drop();
+    if (flags & CONTINUES && !_length) return {};  // its beginning is lost
+    if (part.size() > sizeof _bytes - _length) {
+        drop();
+        return {};
+    }
+    std::ranges::copy(part, _bytes + _length);
+    _length += u32(part.size());
+    if (flags & IS_FOLLOWED) return {};
+    return {_bytes, std::exchange(_length, 0)};
+}
+
+Scte104Cues scte104_cues(ByteSpan bytes) {
     constexpr u32 MULTIPLE_OPERATIONS = 0xFFFF, TIME_SIGNAL_GPI = 1 << 5;
     enum Operation : u32 { SPLICE = 0x101, TIME_SIGNAL = 0x104, SEGMENTATION = 0x10B };
     static constexpr u8 time_stamp_bytes[] = {0, 6, 4, 2};
 
-    ByteReader header(packet);
-    if (header.byte() & ONE_OF_SEVERAL_PACKETS || header.number(2) != MULTIPLE_OPERATIONS) return {};
+    ByteReader header(bytes);
+    if (header.number(2) != MULTIPLE_OPERATIONS) return {};
     ByteReader message(header.bytes(header.number(2) - 4));  // its size counts those two numbers
     message.bytes(6);                                        // versions, sender, number, stream
     const u8 timeType = message.byte();

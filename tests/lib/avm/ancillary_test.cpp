@@ -179,15 +179,32 @@ Bytes clip() {
            Bytes(playlist, numbers.end());
 }
 
-Bytes operation(u16 id, const Bytes& data) { return Bytes{u8(id >> 8), u8(id), 0, u8(data.size())} + data; }
+Bytes number(size_t n) { return {u8(n >> 8), u8(n)}; }
+Bytes operation(u16 id, const Bytes& data) { return number(id) + number(data.size()) + data; }
 Bytes splice(u8 type) { return operation(0x101, Bytes{type} + Bytes(13, 0)); }
-Bytes segment(u8 type, const Bytes& restrictions = {1, 0, 0}, u8 cancelled = 0) {
-    return operation(0x10B,
-                     Bytes{0, 0, 0, 7, cancelled, 0, 30, 1, 3, 'a', 'b', 'c', type, 1, 1, 0} + restrictions);
+Bytes segment(u8 type, const Bytes& restrictions = {1, 0, 0}, u8 cancelled = 0,
+              const std::string& id = "abc") {
+    return operation(0x10B, Bytes{0, 0, 0, 7, cancelled, 0, 30, 1, u8(id.size())} + bytes_of(id) +
+                                Bytes{type, 1, 1, 0} + restrictions);
 }
 Bytes message(const Bytes& operations, u8 count = 1, const Bytes& time = {0}) {
-    return Bytes{8, 0xFF, 0xFF, 0, u8(11 + time.size() + operations.size()), 0, 0, 1, 0, 0, 0} + time +
-           Bytes{count} + operations;
+    return Bytes{8, 0xFF, 0xFF} + number(11 + time.size() + operations.size()) + Bytes{0, 0, 1, 0, 0, 0} +
+           time + Bytes{count} + operations;
+}
+// As the packets that it takes.
+std::vector<Bytes> long_message(const Bytes& types) {
+    constexpr size_t MOST = 254;
+    constexpr u8 VERSION = 8, CONTINUES = 4, IS_FOLLOWED = 2;
+    Bytes cues;
+    for (const u8 type : types) cues = cues + segment(type, {1, 0, 0}, 0, std::string(200, 'x'));
+    const Bytes whole = message(cues, u8(types.size()));
+    std::vector<Bytes> packets;
+    for (size_t from = 1; from < whole.size(); from += MOST) {
+        const size_t to = std::min(from + MOST, whole.size());
+        const u8 flags = VERSION | (from > 1 ? CONTINUES : 0) | (to < whole.size() ? IS_FOLLOWED : 0);
+        packets.push_back(Bytes{flags} + Bytes(whole.begin() + s64(from), whole.begin() + s64(to)));
+    }
+    return packets;
 }
 
 TEST_F(Ancillary, PacketsReachTheStatus) {
@@ -233,9 +250,36 @@ TEST_F(Ancillary, PacketsReachTheStatus) {
     });
 }
 
-TEST_F(Ancillary, EachCueRaisesItsOwnFaultOnce) {
-    start_with("720p50", [] {
-        using Ids = std::vector<u32>;
+class Cues : public AvmTest {
+  protected:
+    using Ids = std::vector<u32>;
+
+    void start_with(const std::string& words, Body body) {
+        AvmTest::start_with(words, [&] {
+            for (const fault_group& group : {FAULT_SCTE104_GPI, FAULT_SCTE104_EVENT})
+                for (u32 n = 0; n < group.size; ++n) {
+                    _all.push_back(group[n]);
+                    video().getFaultMgr().setHold(group[n], 10);
+                }
+            body();
+        });
+    }
+    void expect_faults(const std::vector<Bytes>& packets, const Ids& ids) {
+        FaultLog log;
+        for (const Bytes& packet : packets) input_queue_packet(INPUT, anc_packet(0x41, 0x07, packet));
+        log.watch_until(170);
+        std::vector<FaultLog::Expected> expected;
+        for (const bool state : {RISES, FALLS})
+            for (const u32 id : ids) expected.push_back({visin_fault_id_t(id), state, 0, 170});
+        log.expect(INPUT, expected, _all);
+    }
+
+  private:
+    std::vector<visin_fault_id_t> _all;
+};
+
+TEST_F(Cues, RaiseTheirOwnFaultOnce) {
+    start_with("720p50", [&] {
         std::vector<std::pair<Bytes, Ids>> cases = {
             {message(segment(0x01, {0, 0, 1})), {219}},
             {message(segment(0x01, {0, 1, 0})), {220}},
@@ -247,29 +291,49 @@ TEST_F(Ancillary, EachCueRaisesItsOwnFaultOnce) {
             {message(splice(1), 1, {2, 10, 0, 0, 0}), {191, 221}},
             {message(splice(1), 2), {}},
             {message(splice(0) + splice(6), 2), {}},
-            {message(splice(1)), {}},
         };
-        cases.back().first[0] |= 4;  // more packets follow
         const u8 types[] = {0x10, 0x11, 0x20, 0x21, 0x30, 0x31, 0x32, 0x33, 0x34, 0x35, 0x22, 0x23};
         for (u32 n = 0; n < 12; ++n)
             cases.push_back({message(segment(types[n])), {n < 10 ? 209 + n : 216 + n}});
         for (u32 n = 0; n < 5; ++n) cases.push_back({message(splice(n + 1)), {191 + n, 221 + n}});
 
-        std::vector<visin_fault_id_t> all;
-        for (const fault_group& group : {FAULT_SCTE104_GPI, FAULT_SCTE104_EVENT})
-            for (u32 n = 0; n < group.size; ++n) {
-                all.push_back(group[n]);
-                video().getFaultMgr().setHold(group[n], 10);
-            }
-        for (const auto& c : cases) {
-            SCOPED_TRACE(&c - cases.data());
-            FaultLog log;
-            input_queue_packet(INPUT, anc_packet(0x41, 0x07, c.first));
-            log.watch_until(170);
-            std::vector<FaultLog::Expected> expected;
-            for (const bool state : {RISES, FALLS})
-                for (const u32 id : c.second) expected.push_back({visin_fault_id_t(id), state, 0, 170});
-            log.expect(INPUT, expected, all);
+        for (const auto& [packet, ids] : cases) {
+            SCOPED_TRACE(testing::PrintToString(packet));
+            expect_faults({packet}, ids);
+        }
+    });
+}
+
+TEST_F(Cues, OfSeveralPacketsAreTakenTogetherOrNotAtAll) {
+    start_with("1080i50", [&] {
+        const std::vector<Bytes> cues = long_message({0x10, 0x34, 0x22}),
+                                 too_many = long_message(Bytes(30, 0x10));
+        const Bytes single = message(splice(1));
+        ASSERT_EQ(cues.size(), 3u);
+        const struct {
+            const char* name;
+            std::vector<Bytes> packets;
+            Ids ids;
+        } cases[] = {
+            {"whole", cues, {209, 217, 226}},
+            {"without its middle", {cues[0], cues[2]}, {}},
+            {"without its end", {cues[0], cues[1], single}, {191, 221}},
+            {"without its beginning", {cues[1], cues[2]}, {}},
+            {"begun twice", {cues[0], cues[0], cues[1], cues[2]}, {209, 217, 226}},
+            {"longer than any", too_many, {}},
+        };
+        for (const auto& [name, packets, ids] : cases) {
+            SCOPED_TRACE(name);
+            expect_faults(packets, ids);
+        }
+        for (const char* pause : {"off", "on"}) {
+            SCOPED_TRACE(pause);
+            expect_faults({cues[0], cues[1]}, {});
+            set_signal(pause);
+            sleep_ms(pause == std::string("off") ? 100 : 1000);
+            set_signal("on");
+            sleep_ms(300);
+            expect_faults({cues[2]}, {});
         }
     });
 }
@@ -396,7 +460,7 @@ TEST_F(Ancillary, RandomTextsInPacketsDoNoHarm) {
                     // Here the sanitizer knows where the bytes end.
                     cdp_caption_data(data);
                     op47_lines(data);
-                    scte104_cues(data);
+                    scte104_cues(ByteSpan(data).subspan(data.empty() ? 0 : 1));
                     clip_record(data);
                     if (!distribution && ++turn % 16) return;
                     input_queue_packet(INPUT, anc_packet(sample.did, sample.sdid, data));
