@@ -38,7 +38,7 @@ struct Reception {
 
     const InputSignal& signal;
     bool locked;
-    u32 format;  // that it has measured last
+    u32 format;  // that it has measured last; 0 is 525i59.94, which is expected
 };
 
 // ---- What the alarms tell of
@@ -176,9 +176,6 @@ class Watch {
 
 // ---- The signals
 
-const char* const formats[] = {"525i59.94",  "625i50",  "720p50",      "720p59.94", "1080i50",
-                               "1080i59.94", "1080p25", "1080sf23.98", "1080p50",   "1080p59.94"};
-
 std::string next_words(tools::Dice& dice, const InputSignal& now) {
     if (!now.on && !dice.one_in(3)) return "on";
     const auto one_of = [&](std::initializer_list<const char*> words) { return std::string(dice.of(words)); };
@@ -188,7 +185,7 @@ std::string next_words(tools::Dice& dice, const InputSignal& now) {
             return "off";
         case 2:
         case 3:
-            return dice.of(formats);
+            return dice.of(board::signal_formats()).name;
         case 4:
         case 5:
             return one_of({"moving", "moving", "frozen", "black"});
@@ -208,10 +205,8 @@ class Input {
     // Waits of ten seconds and more are so many times shorter, and so are the spells of the signal.
     Input(u32 number, tools::Dice& dice, u32 shorter)
         : _number(number), _dice(dice), _longestSpell(2 * LONGEST_WAIT_MS / shorter) {
-        IFaultMgr& faults = video_input(number).getFaultMgr();
-        for (u32 n = 0; n < MAX_FAULTS; ++n)
-            if (const auto id = visin_fault_id_t(n); faults.getWait(id) >= 10'000)
-                faults.setWait(id, faults.getWait(id) / shorter);
+        const IFaultMgr& faults = video_input(number).getFaultMgr();
+        shorten_waits(number, shorter);
         _others.set();
         for (const Alarm& alarm : alarms) {
             for (u32 n = 0; n < alarm.ids.size; ++n) {
@@ -257,7 +252,7 @@ class Input {
         const hw_reg status = hw_in_reg(_number, STATUS);
         const bool locked = board::fpga_registers(status.bank).shown(status.index) == LOCKED;
         _lockedSince = !locked ? 0 : _lockedSince ? _lockedSince : now;
-        if (locked) _format = u32(std::ranges::find(formats, std::string(signal().format->name)) - formats);
+        if (locked) _format = u32(signal().format - board::signal_formats().data());
         return {signal(), locked, _format};
     }
 

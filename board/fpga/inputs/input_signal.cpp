@@ -15,7 +15,7 @@ namespace board {
 
 using Signals = std::array<InputSignal, INPUT_SIGNALS>;
 
-const SignalFormat* signal_format(const std::string& name) {
+std::span<const SignalFormat> signal_formats() {
     // clang-format off
     static constexpr SignalFormat formats[] = {
         //               words       lines      rate  1.001  interlaced, rate code
@@ -45,7 +45,11 @@ const SignalFormat* signal_format(const std::string& name) {
         {"1080p50b",    2640, 1920, 1125,  540,  50,  false, true,  3},
     };
     // clang-format on
-    for (const SignalFormat& format : formats)
+    return formats;
+}
+
+const SignalFormat* signal_format(const std::string& name) {
+    for (const SignalFormat& format : signal_formats())
         if (name == format.name) return &format;
     return nullptr;
 }

@@ -6,6 +6,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,7 @@ struct SignalFormat {
     bool div_1_001, interlaced;
     unsigned rate_code;  // what the receiver must be set to: 0 SD, 1 HD, 2 3 Gb/s, 3 level B
 };
+std::span<const SignalFormat> signal_formats();
 const SignalFormat* signal_format(const std::string& name);  // null: there is none of that name
 
 struct InputSignal {
