@@ -1,5 +1,6 @@
 #include "captions/line21/xds_items.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
@@ -96,7 +97,12 @@ bool xds_packet_is_valid(const XdsPacket& packet) { return item_of(packet); }
 
 void XdsItemStore::reset() {
     _items = {};
-    _news = {};
+    _news = {.item = true, .rating = false};
+}
+
+void XdsItemStore::dropRating() {
+    std::ranges::copy(XdsData().contentAdvisory, _items.contentAdvisory);
+    _news.item = true;
 }
 
 void XdsItemStore::store(const XdsPacket& packet) {

@@ -32,10 +32,11 @@ class XdsItemStore {
 
     XdsItemStore() { reset(); }
     void reset();
+    void dropRating();
     void store(const XdsPacket& packet);  // ignores one that is not valid
 
     const visin::XdsData& items() const { return _items; }
-    News takeNews();  // what was stored since the last call
+    News takeNews();  // whether any has changed since the last call, and whether a rating was stored
 
   private:
     visin::XdsData _items;

@@ -126,10 +126,11 @@ TEST_F(Captions, AProgrammeAndAClipAreNamedAsLongAsTheirDataCome) {
         EXPECT_EQ(named(), "ShowTV-14Clip");
         sleep_s(25);
         input_queue_line21(INPUT, 1, with_parity(xds_packet(7, 4, {0x45, 0})));
+        EXPECT_EQ(named(), "ShowTV-14Clip");
         sleep_s(10);
-        EXPECT_EQ(named(), "ShowTV-14");
+        EXPECT_EQ(named(), "Show");
         sleep_s(19);
-        EXPECT_EQ(named(), "ShowTV-14");
+        EXPECT_EQ(named(), "Show");
         sleep_s(2);
         EXPECT_EQ(named(), "");
     });
