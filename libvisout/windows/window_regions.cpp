@@ -1,6 +1,5 @@
 #include "libvisout/windows/window_regions.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "lib/util/number.h"
@@ -53,16 +52,15 @@ static void find_regions(u32 output, output_regions& out) {
         add_regions(out, *static_cast<const Viewport*>(plistElemData(e)));
 }
 
-// Slots are up to 4 columns wider than their windows, so they overlap where these only touch.
-static bool cover_each_other(const Rect& a, const Rect& b) {
-    constexpr s32 TOUCH = 4;
+static bool overlap(const Rect& a, const Rect& b, s32 ignored) {
     Rect common = a;
-    return rect_intersect(common, b) && common.w > TOUCH;
+    return rect_intersect(common, b) && common.w > ignored;
 }
 
 // A slot covers those before it, and one in front all others. So a window goes in front where one that is
-// drawn before it would cover it. Three pictures on top of one another can't always be told apart like this.
-static void choose_front(output_regions& out) {
+// drawn before it would cover it. Three pictures on top of one another can't always be told apart like this:
+// then it returns false. Overlaps of up to `ignored` columns don't count.
+static bool choose_front(output_regions& out, s32 ignored) {
     u8 drawn[WINDOW_SLOTS];
     for (u32 n = 0; n < out.count; ++n) {
         u32 at = n;
@@ -70,14 +68,19 @@ static void choose_front(output_regions& out) {
         for (; at > 0 && out.regions[drawn[at - 1]].zOrder > z; --at) drawn[at] = drawn[at - 1];
         drawn[at] = u8(n);
     }
+    bool told_apart = true;
     for (u32 n = 0; n < out.count; ++n) {
         WindowRegion& region = out.regions[drawn[n]];
-        const auto covers = [&](u8 below) {
+        region.inFront = false;
+        for (const u8 below : std::span(drawn, n)) {
             const WindowRegion& other = out.regions[below];
-            return (other.inFront || below > drawn[n]) && cover_each_other(other.window, region.window);
-        };
-        region.inFront = std::any_of(drawn, drawn + n, covers);
+            const bool later = below > drawn[n];
+            if (!(other.inFront || later) || !overlap(other.window, region.window, ignored)) continue;
+            region.inFront = true;
+            if (other.inFront && later) told_apart = false;
+        }
     }
+    return told_apart;
 }
 
 // A slot gets the whole window's rectangle, not the region's.
@@ -98,7 +101,9 @@ void buildWindowRegions() {
     if (getVideoWinMgr().isChanging()) return;
     for (u32 output = 0; output < num_outputs(); ++output) {
         find_regions(output, next_outputs[output]);
-        choose_front(next_outputs[output]);
+        // Slots are up to so much wider than their windows, so they overlap where these only touch.
+        constexpr s32 TOUCH = 4;
+        if (!choose_front(next_outputs[output], 0)) choose_front(next_outputs[output], TOUCH);
     }
     has_next = true;
 }

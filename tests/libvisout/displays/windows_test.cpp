@@ -101,6 +101,18 @@ TEST_F(Windows, GetSlotsFromLeftToRight) {
     });
 }
 
+TEST_F(Windows, OverlapByAFewColumnsOnlyWhereThatCoversNoOther) {
+    run_displays([] {
+        open(0, {852, 0, 424, 240});
+        open(0, {428, 0, 428, 240}, 1);
+        frame();
+        EXPECT_EQ(slots(0), "1@428,0 428x240^; 0@852,0 424x240; ");
+        open(0, {300, 80, 256, 144}, 2);
+        frame();
+        EXPECT_EQ(slots(0), "2@300,80 256x144^; 1@428,0 428x240; 0@852,0 424x240; ");
+    });
+}
+
 TEST_F(Windows, GetASlotInEachViewportThatShowsThem) {
     run_displays([] {
         wall().setWallMode(WALL_2X1);
