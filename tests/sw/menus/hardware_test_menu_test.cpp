@@ -51,7 +51,7 @@ class HardwareMenu : public HardwareTest {
             return (printed("Gain = ") && printed("Largest V")) || printed("Address bit");
         };
         for (sleep_ms(10); !done && !seen_enough();) sleep_ms(250);
-        if (!done) kthread_kill(&thread);  // it holds no lock there
+        kthread_kill(&thread);  // it holds no lock there, or has ended
         sleep_ms(250);
         while (menu_poll_char()) {
         }
