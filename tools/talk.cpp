@@ -294,6 +294,7 @@ static std::string capture(Peer& peer, const Words& w) {
     if (const std::string reply = site_command(peer, command, "single"); !reply.starts_with("Initiating"))
         refuse(reply);
     wait_until_idle();
+    if (std::ranges::count(file_list(peer, "/"), made) == 0) refuse("The card has no room for the picture.");
     return write_file(w[2], file_read(peer, made));
 }
 

@@ -112,13 +112,20 @@ TEST_F(ControlledCard, FilesGoToTheCardAndComeBack) {
     EXPECT_TRUE(host("mtype -i " + path("compactflash") + " '::Long name.bin'") == content);
 }
 
-TEST_F(ControlledCard, AFileThatDoesNotFitLeavesNothing) {
-    const auto on_the_card = [&] { return host("mdir -b -i " + path("compactflash")); };
-    host("cd " + card.folder + " && truncate -s 50M most && mcopy -i compactflash most ::");
-    const std::string before = on_the_card();
-    const std::string large = file_with(std::string(16 << 20, 'x'), "large");
-    start([&] { EXPECT_EQ(talk({"put", large}), "refused: The card has no room for large."); });
-    EXPECT_EQ(on_the_card(), before);
+TEST_F(ControlledCard, AFileThatDoesNotFitLeavesTheFlashCardAsItWas) {
+    const std::string files =
+        "cd " + card.folder + " && mdir -b -i compactflash | sort && mtype -i compactflash ::old";
+    host("cd " + card.folder + R"( && seq 50000 >old && mcopy -i compactflash old ::
+        room=$(mdir -i compactflash | grep 'bytes free' | tr -cd 0-9)
+        truncate -s $((room - 2000000)) most && mcopy -i compactflash most ::)");
+    const std::string before = host(files);
+    const std::string large = file_with(std::string(3 << 20, 'x'), "large");
+    start([&] {
+        EXPECT_EQ(talk({"put", large}), "refused: The card has no room for large.");
+        EXPECT_EQ(talk({"put", large, "old"}), "refused: The card has no room for old.");
+        EXPECT_EQ(talk({"capture", "1", path("capture")}), "refused: The card has no room for the picture.");
+    });
+    EXPECT_TRUE(host(files) == before);
 }
 
 TEST_F(ControlledCard, AFontsSlotIsLockedWhileItsFileIsOpen) {
