@@ -8,6 +8,7 @@
 #include "layout/renderer.h"
 #include "lib/util/print.h"
 #include "lib/util/text.h"
+#include "lib/util/unicode/utf8.h"
 #include "libvisout/scene/render_tree.h"
 #include "libvisout/wall/display_wall_sys.h"
 #include "libvisout/windows/video_win_mgr.h"
@@ -359,7 +360,9 @@ static void dumpTree(const GraphicsNode* node, u32 depth) {
     if (node->id != 0) {
         for (u32 i = 0; i < depth; ++i) kprintf("  ");
         const Rect& r = node->rect;
-        kprintf("%s %d %s [%d %d %d %d]\n", node->getTypeName(), node->id, node->name, r.x, r.y, r.w, r.h);
+        kprintf("%s %d ", node->getTypeName(), node->id);
+        utf8_print(node->name);
+        kprintf(" [%d %d %d %d]\n", r.x, r.y, r.w, r.h);
         ++depth;
     }
     for (const GraphicsNode* child : *node->children) dumpTree(child, depth);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "lib/util/unicode/utf8.h"
 #include "libvisout/scene/layout_calls.h"
 #include "zyk/kprintf.h"
 
@@ -305,7 +306,9 @@ void GraphicsNode::fillInfo(NodeInfo* info) {
 
 void GraphicsNode::dump() const {
     kprintf("type:     %s\n", getTypeName());
-    kprintf("name:     %s\n", name);
+    kprintf("name:     ");
+    utf8_print(name);
+    putchar('\n');
     kprintf("output:   %d\n", output);
     kprintf("parent:   %d\n", parent ? parent->id : 0);
     kprintf("visible:  %s\n", visible ? "true" : "false");

@@ -53,7 +53,7 @@ static s32 print_state(const MenuItem*) {
         kprintf("  color2: %08X\n", record.color2[0]);
         kprintf("  just:   %d\n", record.justification[0]);
         kprintf("  text:   \"");
-        ustr_putchars(*line, UMD_LINE_CELLS);
+        ustr_print(UMD_LINE_CELLS, *line);
         puts("\"");
     }
     return 0;

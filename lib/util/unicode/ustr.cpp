@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "lib/util/number.h"
+#include "lib/util/unicode/utf8.h"
 #include "zyk/kprintf.h"
 
 namespace mv {
@@ -103,12 +104,19 @@ bool ustr_is_ascii(const u_int32* s, int n) {
     return true;
 }
 
+static void print_character(u_int32 c) {
+    char text[7] = {};
+    const u32 length = u32(utf32_char_to_utf8(c, text));
+    const bool control = c < ' ' || (c >= 0x7F && c < 0xA0);
+    kprintf("%s", control || !utf8_length(text, length) ? "?" : text);
+}
+
 void ustr_putchars(const u_int32* s, int n) {
-    for (int i = 0; i < n; ++i) putchar(u8(s[i]));
+    for (int i = 0; i < n; ++i) print_character(s[i]);
 }
 
 void ustr_print(u32 n, const u_int32* s) {
-    while (n-- && *s) putchar(u8(*s++));
+    while (n-- && *s) print_character(*s++);
 }
 
 void ustr_dump(const u_int32* s) {

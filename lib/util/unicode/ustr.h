@@ -29,7 +29,7 @@ void ustr_trim_copy(u_int32* to, const u_int32* from, int size);
 
 bool ustr_is_ascii(const u_int32* s, int n);
 
-// On the console: the low byte of each character, or its number.
+// On the console: as UTF-8, with "?" for what would control a terminal, or as numbers.
 void ustr_putchars(const u_int32* s, int n);
 inline void print_chars(u32 count, const u_int32* s) { ustr_putchars(s, int(count)); }
 void ustr_print(u32 n, const u_int32* s);  // up to a 0

@@ -97,6 +97,15 @@ int utf32_char_to_utf8(u_int32 character, char* out) {
     return length;
 }
 
+void utf8_print(const char* text) {
+    for (u32 length; *text; text += length) {
+        u_int32 character;
+        length = max(utf8_length(text, u32(strnlen(text, 4))), 1u);
+        utf8_to_utf32(text, int(length), &character, 1);  // 0 for a byte that belongs to none
+        print_chars(1, &character);
+    }
+}
+
 int utf32_to_utf8(const u_int32* characters, int count, char* out, int size) {
     if (size <= 0) return 0;
     memset(out, 0, u32(size));

@@ -18,5 +18,6 @@ void utf8_copy(char* to, const char* from, u32 size);
 void utf8_append(char* to, const char* from, u32 size);  // the same, as strrcat
 // The length of one character; `out` may be null.
 int utf32_char_to_utf8(u_int32 character, char* out);
+void utf8_print(const char* text);  // as ustr_print
 
 }  // namespace mv

@@ -6,6 +6,7 @@
 #include "fs/objects/fat_filesys.h"
 #include "lib/util/bytes.h"
 #include "lib/util/mutex.h"
+#include "lib/util/unicode/utf8.h"
 #include "sw/menus/engineering/actions.h"
 #include "sw/menus/menu.h"
 #include "zyk/kprintf.h"
@@ -86,10 +87,16 @@ struct RootDirectory {
 };
 }  // namespace
 
+static void print_name(const char* before, const char* name) {
+    kprintf("%s", before);
+    utf8_print(name);
+    putchar('\n');
+}
+
 s32 compact_flash_list() {
     RootDirectory root;
     if (!root.open()) return -1;
-    while (root.next()) puts(root.entry.name);
+    while (root.next()) print_name("", root.entry.name);
     return 0;
 }
 
@@ -97,8 +104,8 @@ s32 compact_flash_delete_all() {
     RootDirectory root;
     if (!root.open()) return -1;
     while (root.next()) {
-        kprintf("Deleting %s\n", root.entry.name);
-        if (root.files.removeFile(root.entry.name) < 0) kprintf("Could not delete %s\n", root.entry.name);
+        print_name("Deleting ", root.entry.name);
+        if (root.files.removeFile(root.entry.name) < 0) print_name("Could not delete ", root.entry.name);
     }
     return 0;
 }

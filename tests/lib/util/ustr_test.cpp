@@ -95,12 +95,12 @@ using UstrOnTheCard = CardTest;
 TEST_F(UstrOnTheCard, PrintsOnTheConsole) {
     run([] {
         clear_console();
-        const u_int32 text[] = {'a', 0x1F600 + 'b', 0, 'c'};
-        ustr_print(4, text);
+        const u_int32 text[] = {'a', 0x4E1B, 0x1F600, 0x1B, 0x9B, 0xFFFFFFE9, 0, 'c'};
+        ustr_print(8, text);
         print_chars(2, text);
         ustr_dump(abc);
     });
-    EXPECT_EQ(lines(), "abab00000061 00000062 00000063 \n");
+    EXPECT_EQ(lines(), "a\u4E1B\U0001F600???a\u4E1B00000061 00000062 00000063 \n");
 }
 
 TEST_F(UstrOnTheCard, ABufferWithoutRoomIsAnAssertion) {

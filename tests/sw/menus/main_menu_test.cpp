@@ -121,7 +121,8 @@ umd line 1
   color:  00000000
   color2: 00000000
   just:   0
-  text:   ")"},
+  text:   ""
+)"},
     {"4/",
      "(29) Test Macroblock Fault Trigger\n(30) DisplayPort TX Testing\n(31) Show FPGA Build Information\n"},
     {"4/25/4/1/x/", "Global timer index (1-4) > 1\nGlobal time: 00:00:00\n\n ---"},
@@ -135,7 +136,7 @@ umd line 1
     {"3/3/7/x/", "> 7\nColour > x\n\n ---"},
     {"3/4/7/1/", "> 7\nJustification > 1\n"},
     {"3/4/7//", "> 7\nJustification > \n\n ---"},
-    {"3/1/7/", "umd line 1\n  color:  000000AA\n  color2: 00000000\n  just:   1\n  text:   \"CAM 1"},
+    {"3/1/7/", "umd line 1\n  color:  000000AA\n  color2: 00000000\n  just:   1\n  text:   \"CAM 1\"\n"},
 };
 
 TEST_F(MainMenuTest, ShowsItsPages) {

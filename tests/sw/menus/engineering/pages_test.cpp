@@ -85,7 +85,7 @@ TEST_F(PagesTest, TablesShowWhatIsOnTheWall) {
     start([&] {
         board::input_signal_set("all off\n3 on 720p50\n4 on 625i50");
         ASSERT_EQ(talk({"layout", "1", "2x2"}), "");
-        ASSERT_EQ(talk({"name", "3", "Studio"}), "");
+        ASSERT_EQ(talk({"name", "3", "Studió 從"}), "");
         sleep_ms(1500);
         expect_pages({
             {"4/", "\n  2    Y  720p/50  "},
@@ -97,7 +97,7 @@ TEST_F(PagesTest, TablesShowWhatIsOnTheWall) {
             {"18/4/7/", "\n     2 | 301\n"},
             {"18/5/7/2/", "> 7\nObject number > 2\nobject:     301\n"},
             {"38/", "*************************\n* INPUT NAMES           *\n*************************\n"},
-            {"38/", "Studio"},
+            {"38/", "Studió 從\n"},
             {"37/2/", "\n  3    20000  44000  22000  42000\n"},
             {"26/2/33/-3/", ""},
             {"26/1/n/", "\n0064 |---- ---- ---- ---- ---- ---- ---- --X-| 0033\n"},
