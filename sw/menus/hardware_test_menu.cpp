@@ -22,9 +22,9 @@ namespace {
 
 constexpr const char* INVALID_ENTRY = "Invalid Entry";
 
-// False: the number is above `most`, and the refusal has been printed.
+// False: there is no number up to `most`, and the refusal has been printed.
 bool ask(const char* prompt, u32 most, u32* number, const char* refusal = INVALID_ENTRY, u32 characters = 4) {
-    *number = prompt_decimal(prompt, characters);
+    *number = prompt_setting(prompt, characters);
     if (*number > most) puts(refusal);
     return *number <= most;
 }
@@ -127,6 +127,7 @@ void retimer_register() {
     PortSides sides;
     if (!ask_direction(&direction) || !prompt_port(PORTS, false, &sides)) return;
     const u32 reg = prompt_retimer_register(), value = WRITE ? prompt_retimer_value() : 0;
+    if (value == NO_NUMBER) return;
     with_channels(sides, direction, [&](u32 retimer, u32) {
         return WRITE ? retimer_table().write(retimer, reg, value) : retimer_register_show(retimer, reg);
     });
@@ -141,7 +142,8 @@ void set_output(void (DS100DF410Dev::*set)(u32, u32, u32), u32 value) {
 }
 
 void retimer_voltage() {
-    set_output(&DS100DF410Dev::setVod, prompt_decimal("Voltage Setting (600-1300 mv)? > ", 5));
+    const u32 millivolts = prompt_setting("Voltage Setting (600-1300 mv)? > ", 5);
+    if (millivolts != NO_NUMBER) set_output(&DS100DF410Dev::setVod, millivolts);
 }
 
 void retimer_de_emphasis() {

@@ -45,7 +45,7 @@ static s32 set_sntp_source(const MenuItem*) {
     char text[16 + 1];
     puts("set_sntp_source");
     kprintf("Enter new sntp source address > ");
-    menu_read_line(text, sizeof text);
+    if (!menu_read_line(text, sizeof text)) return -1;
     sntp_set_pending_source(inet_addr(text));
     settings_changed = true;
     return 0;

@@ -37,8 +37,8 @@ s32 vgpi_set_checked(s32 number, s32 value) {
 }
 
 s32 vgpi_set_prompt() {
-    const s32 number = menu_prompt_int("Vgpi # (0 based)\n");
-    return vgpi_set_checked(number, menu_prompt_int("0 or 1\n"));
+    const u32 number = menu_prompt_setting("Vgpi # (0 based)\n"), value = menu_prompt_setting("0 or 1\n");
+    return value == NO_NUMBER ? -1 : vgpi_set_checked(s32(number), s32(value));
 }
 
 // ---- Outputs
@@ -48,12 +48,13 @@ void gpo_menu_show_vgpo() { print_row(GPOMgr::getVgpoBits(), 1, 2); }
 
 static s32 output_prompt(const char* name, void (*set)(u32, bool)) {
     kprintf("%s # (0 based)\n", name);
-    const s32 number = menu_prompt_int(nullptr), value = menu_prompt_int("0 or 1\n");
-    if (u32(number) >= BITS) {
+    const u32 number = menu_prompt_setting(nullptr), value = menu_prompt_setting("0 or 1\n");
+    if (number >= BITS) {
         kprintf("%s %d out of range\n", name, number);
         return -1;
     }
-    set(u32(number), value != 0);
+    if (value == NO_NUMBER) return -1;
+    set(number, value != 0);
     return 0;
 }
 s32 gpo_menu_set_gpo() { return output_prompt("GPO", GPOMgr::setGpoBit); }

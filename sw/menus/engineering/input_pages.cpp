@@ -40,7 +40,9 @@ s32 non_pcm_test() {
 s32 macroblock_test() {
     VideoInput* const video = prompt_input();
     if (!video) return -1;
-    const bool set = prompt_decimal("Macroblock detect 1) Set 2) Unset  >", 3) == 1;
+    const u32 choice = prompt_setting("Macroblock detect 1) Set 2) Unset  >", 3);
+    if (choice == NO_NUMBER) return -1;
+    const bool set = choice == 1;
     kprintf("Current macroblk fault level=%ld\n", video->getFaultMgr().getLevel(FAULT_MACROBLOCKING));
     kprintf("Current macroblk wait duration=%ld\n", video->getFaultMgr().getWait(FAULT_MACROBLOCKING));
     video->setMacroblocking(set);
@@ -49,11 +51,13 @@ s32 macroblock_test() {
 }
 
 static void frzblk_settings_prompt(u32 input) {
-    const u32 threshold = prompt_decimal(" Enter the new threshold(max 65,536) > ", 6);
+    const u32 threshold = prompt_setting(" Enter the new threshold(max 65,536) > ", 6);
+    if (threshold == NO_NUMBER) return;
     hw_set_frzblk_noise_threshold(input, threshold);
     kprintf("\n Frzblk Threshold is set to %d\n", threshold);
-    const u32 no_motion = prompt_decimal(" Enter new no motion tolerance > ", 4);
-    const u32 black = prompt_decimal(" Enter new black tolerance > ", 4);
+    const u32 no_motion = prompt_setting(" Enter new no motion tolerance > ", 4);
+    const u32 black = prompt_setting(" Enter new black tolerance > ", 4);
+    if (no_motion == NO_NUMBER || black == NO_NUMBER) return;
     hw_set_frzblk_nomo_black_tolerance(input, no_motion, black);
     kprintf("\n Nomotol set to %d and Blacktol set to %d\n", no_motion, black);
 }

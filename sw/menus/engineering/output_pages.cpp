@@ -15,7 +15,8 @@
 namespace mv {
 
 void layer_alpha_prompt() {
-    const u32 alpha = prompt_decimal(" Choose a Layer Blending Alpha value (0-128) > ", 4);
+    const u32 alpha = prompt_setting(" Choose a Layer Blending Alpha value (0-128) > ", 4);
+    if (alpha == NO_NUMBER) return;
     kprintf("\nSetting Alpha = %d \n", alpha);
     visout::hw_set_layer_alpha(0, alpha);
 }
@@ -23,7 +24,8 @@ void layer_alpha_prompt() {
 void window_z_prompt() {
     for (u32 window = 0; window < 2; ++window) {
         kprintf(" Assign win%d z position > ", window + 1);
-        const u32 z = prompt_decimal(nullptr, 2);
+        const u32 z = prompt_setting(nullptr, 2);
+        if (z == NO_NUMBER) continue;
         kprintf("\nSetting Win%d with Z = %d \n", window + 1, z);
         visout::hw_set_window_z(0, window, z);
     }

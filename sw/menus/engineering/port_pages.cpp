@@ -194,6 +194,7 @@ s32 retimer_write_prompt() {
     u32 retimer;
     if (!prompt_retimer(&retimer)) return -1;
     const u32 reg = prompt_retimer_register(), value = prompt_retimer_value();
+    if (value == NO_NUMBER) return -1;
     const PollingPause pause;
     return retimer_table().write(retimer, reg, value) < 0 ? -1 : 0;
 }

@@ -16,12 +16,19 @@ struct Answer {
         if (prompt) kprintf("%s", prompt);
         menu_read_line(text, min<u32>(characters + 1, sizeof text));
     }
-    u32 number(u32 base) const { return u32(strtol(text, nullptr, base)); }
+    u32 number(u32 base, u32 without_any = 0) const {
+        const char* end;
+        const u32 number = u32(strtol(text, &end, base));
+        return end == text ? without_any : number;
+    }
     char text[12];
 };
 }  // namespace
 
 u32 prompt_decimal(const char* prompt, u32 characters) { return Answer(prompt, characters).number(10); }
+u32 prompt_setting(const char* prompt, u32 characters) {
+    return Answer(prompt, characters).number(10, NO_NUMBER);
+}
 
 u32 prompt_decimal_or_all(const char* prompt, u32 characters) {
     const Answer answer(prompt, characters);
@@ -77,7 +84,10 @@ bool prompt_port(u32 ports, bool offer_all, PortSides* sides) {
 
 // A byte each, with or without "0x".
 u32 prompt_retimer_register() { return Answer("Which Register (Hex)? > ", 4).number(16) & 0xFF; }
-u32 prompt_retimer_value() { return Answer("Register Value (Hex)? > ", 4).number(16) & 0xFF; }
+u32 prompt_retimer_value() {
+    const u32 value = Answer("Register Value (Hex)? > ", 4).number(16, NO_NUMBER);
+    return value == NO_NUMBER ? NO_NUMBER : value & 0xFF;
+}
 
 PollingPause::PollingPause() { card_status_polling_disable(); }
 PollingPause::~PollingPause() { card_status_polling_enable(); }

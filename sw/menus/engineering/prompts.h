@@ -32,6 +32,7 @@ consteval MenuItem menu_of(MenuItem menu, const MenuItem (&items)[N]) {
 
 // ---- Numbers of a few characters; the rest of the line is not taken. Without a digit they are 0.
 u32 prompt_decimal(const char* prompt, u32 characters);  // no text with null; -1 reads as the largest
+u32 prompt_setting(const char* prompt, u32 characters);  // as menu_prompt_setting
 constexpr u32 ALL = 0xFFFFFFFE;
 u32 prompt_decimal_or_all(const char* prompt, u32 characters);
 // Decimal, or hexadecimal after "0x". A number beyond 64 bits is refused too, in silence.
@@ -52,7 +53,7 @@ constexpr const char* side_letter(u32 side) { return side & 1 ? "B" : "A"; }
 
 // ---- Retimers
 u32 prompt_retimer_register();
-u32 prompt_retimer_value();
+u32 prompt_retimer_value();  // or NO_NUMBER
 
 // For its scope the card status thread keeps off the I2C devices.
 struct PollingPause {

@@ -129,7 +129,7 @@ s32 register_set_prompt() {
     char text[25];
     u64 value;
     kprintf("What value (add prefix 0x for hexadecimal)? > ");
-    menu_read_line(text, sizeof text);
+    if (!menu_read_line(text, sizeof text)) return -1;
     if (parse_number_text(text, &value)) return hardware_register_write(device, index, value);
     kprintf("%s is not a valid decimal or hexadecimal number\n", text);
     return -1;

@@ -53,6 +53,21 @@ TEST_F(PagesTest, RegistersAreSetWhereTheyAreRead) {
     });
 }
 
+TEST_F(PagesTest, AnEmptyAnswerChangesNothing) {
+    start([] {
+        for (const std::string entry : {"26/2/0/", "26/4/0/", "26/6/0/", "32/", "2/0/0/100/"}) {
+            page(entry + "77/");
+            page(entry + "/");
+        }
+        constexpr u32 LAYER_ALPHA = 0x8043;
+        EXPECT_EQ(fpga_registers(0).written(LAYER_ALPHA), 77u);
+        expect_pages({{"26/1/y/", "VGPI Group  0 = 00000001\n"},
+                      {"26/3/", "---X| 01\n"},
+                      {"26/5/", "---X| 01\n"},
+                      {"3/0/0/100/", "\n0x000000000000004d\n"}});
+    });
+}
+
 TEST_F(PagesTest, CountersAreShownWhole) {
     start([] {
         const u64 memory[] = {125'000'000, 1'000'000, 3'000'000'000, 50'000'000, 12'512'500};
