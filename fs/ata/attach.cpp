@@ -3,7 +3,6 @@
 #include "fs/ata/commands.h"
 #include "lib/util/number.h"
 #include "lib/util/text.h"
-#include "zyk/kprintf.h"
 
 namespace mv {
 
@@ -22,7 +21,7 @@ static void print_modes(const ata_softc* ch, const char* whose, const transfer_m
     char mwdma[32] = "", udma[32] = "";
     if (modes.mwdma >= 0) ksnprintf(mwdma, sizeof mwdma, ", DMA mode %d", modes.mwdma);
     if (modes.udma >= 0) ksnprintf(udma, sizeof udma, ", UltraDMA mode %d", modes.udma);
-    kprintf("ata%u: %s PIO mode %d%s%s\n", ch->unit, whose, modes.pio, mwdma, udma);
+    ata_printf(ch, "ata%u: %s PIO mode %d%s%s\n", ch->unit, whose, modes.pio, mwdma, udma);
 }
 
 static void set_device_modes(ata_softc* ch, const transfer_modes& modes) {
@@ -68,8 +67,8 @@ u32 ata_attach_device(ata_softc* ch) {
     ch->cylinders = id.words[1];
     ch->heads = u8(id.words[3]);
     ch->sectors = u8(id.words[6]);
-    kprintf("ata%u: %u sectors of %u bytes, c/h/s is %u/%u/%u\n", ch->unit, ch->num_sec, ch->sec_size,
-            ch->cylinders, ch->heads, ch->sectors);
+    ata_printf(ch, "ata%u: %u sectors of %u bytes, c/h/s is %u/%u/%u\n", ch->unit, ch->num_sec, ch->sec_size,
+               ch->cylinders, ch->heads, ch->sectors);
 
     constexpr u32 STANDBY_AFTER = 200;  // times 5 s
     const u32 result = ata_command(ch, ATA_IDLE, STANDBY_AFTER);

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "lib/util/bytes.h"
-#include "zyk/kprintf.h"
 
 namespace mv {
 
@@ -35,7 +34,7 @@ void ata_wait_intr(ata_softc* ch, u32 limit_us) {
     const u32 still_expected = __atomic_exchange_n(ch->irq_expected, 0, __ATOMIC_ACQ_REL);
     if (interrupted) return;
     if (still_expected)
-        kprintf("ata%u: timeout waiting for interrupt\n", ch->unit);
+        ata_printf(ch, "ata%u: timeout waiting for interrupt\n", ch->unit);
     else
         procure_one(&ch->irq_event, "procure");
 }

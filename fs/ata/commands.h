@@ -3,6 +3,7 @@
 #pragma once
 #include "fs/ata/ata.h"
 #include "zyk/clock.h"
+#include "zyk/kprintf.h"
 #include "zyk/timebase.h"
 
 namespace mv {
@@ -31,6 +32,11 @@ u32 ata_identify(ata_softc* ch, ata_identity* id);
 u32 ata_read_sectors(ata_softc* ch, const io_scb* scb, u32 count, u32 lba);
 u32 ata_write_sectors(ata_softc* ch, const io_scb* scb, u32 count, u32 lba);
 bool ata_socket_empty(ata_softc* ch);
+
+template <class... A>
+void ata_printf(const ata_softc* ch, format_text<A...> f, A... a) {
+    if (!ch->bus.known_bad) kprintf(f, a...);
+}
 
 // ---- The steps of a command
 

@@ -90,11 +90,11 @@ static u32 dma_start(ata_softc* ch, u8 command, const io_scb* scb, u32 count, u3
 static u32 dma_stuck(ata_softc* ch) {
     bm_write(ch, BM_COMMAND, BM_STOP);
     auto reg = [ch](u32 number) { return io_read8(ch->cmd_base + number); };
-    kprintf("ata%u: %s: timeout %u us\n", ch->unit, "HDMA0", 500000);
-    kprintf("ata%u: %s: STATUS=%02x ERROR=%02x ADDR=%02x %02x %02x %02x COUNT=%02x\n", ch->unit, "HDMA0",
-            reg(7), reg(1), reg(6), reg(5), reg(4), reg(3), reg(2));
-    kprintf("ata%u: %s: BMIC=%02x BMIS=%02x BMIDTP=%08x\n", ch->unit, "HDMA0", bm_read(ch, BM_COMMAND),
-            bm_read(ch, BM_STATUS), swap32(io_read32(ch->bm_base + BM_TABLE)));
+    ata_printf(ch, "ata%u: %s: timeout %u us\n", ch->unit, "HDMA0", 500000);
+    ata_printf(ch, "ata%u: %s: STATUS=%02x ERROR=%02x ADDR=%02x %02x %02x %02x COUNT=%02x\n", ch->unit,
+               "HDMA0", reg(7), reg(1), reg(6), reg(5), reg(4), reg(3), reg(2));
+    ata_printf(ch, "ata%u: %s: BMIC=%02x BMIS=%02x BMIDTP=%08x\n", ch->unit, "HDMA0", bm_read(ch, BM_COMMAND),
+               bm_read(ch, BM_STATUS), swap32(io_read32(ch->bm_base + BM_TABLE)));
     return ATA_DMA_TIMEOUT;
 }
 
@@ -108,9 +108,9 @@ static u32 dma_run(ata_softc* ch, u8 direction) {
     };
     if (!ata_poll(500, ended)) return dma_stuck(ch);
     if (!(status & BM_INTERRUPT))
-        kprintf("ata%u: HDMA0: error condition (%02x)\n", ch->unit, status);
+        ata_printf(ch, "ata%u: HDMA0: error condition (%02x)\n", ch->unit, status);
     else if (status & BM_ACTIVE)
-        kprintf("ata%u: HDMA0: ide interrupt (%02x)\n", ch->unit, status);
+        ata_printf(ch, "ata%u: HDMA0: ide interrupt (%02x)\n", ch->unit, status);
     bm_write(ch, BM_COMMAND, BM_STOP);
     u32 result = ata_wait(ch, ATA_BUSY | ATA_DRQ, 500);
     if (status & BM_ERROR) result |= ATA_BUS_MASTER_ERROR;

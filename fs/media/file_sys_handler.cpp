@@ -146,7 +146,8 @@ int FileSysHandler::attach_media(const char* slot) {
 static bool mount_volume(mount_point* p) {
     int why;
     if (p->type == FS_FAT && fatfs_mount(p->media, &p->volume, int(check_switch), &why) < 0) {
-        kprintf("%s is not mounted: %s\n", p->mn, p->volume.refusal);
+        if (why != NET_IO_ERROR || !p->media->unreadable)
+            kprintf("%s is not mounted: %s\n", p->mn, p->volume.refusal);
         return why != NET_IO_ERROR;
     }
     ++p->generation;
@@ -160,10 +161,10 @@ bool FileSysHandler::mount(int index, const char* name, struct media* m, int typ
 
 bool FileSysHandler::mount_fatfs(int index, const char* name, struct media* m) {
     held_mount p(index);
-    assert((p->flags & MPF_MOUNTED) == 0);
+    if (p->flags & MPF_MOUNTED) return true;  // by a format, since the last try
     p->media = m;
     p->flags |= MPF_MEDIA;
-    kprintf("FileSysHandler::%s. mpi: %d, mn: %s\n", "mount_fatfs", index, name);
+    if (!m->unreadable) kprintf("FileSysHandler::%s. mpi: %d, mn: %s\n", "mount_fatfs", index, name);
     p->type = FS_FAT;
     strrcpy(p->mn, name, sizeof p->mn);
     return p->flags & MPF_LOCKED || mount_volume(p.get());
@@ -207,11 +208,15 @@ int FileSysHandler::lock_media(int index) {
 }
 
 void FileSysHandler::release_media(int index) {
-    held_mount p(index);
-    assert((p->flags & MPF_MOUNTED) == 0);
-    assert(p->flags & MPF_LOCKED);
-    p->flags &= ~MPF_LOCKED;
-    if (p->flags & MPF_MEDIA) mount_volume(p.get());
+    bool readable = true;
+    {
+        held_mount p(index);
+        assert((p->flags & MPF_MOUNTED) == 0);
+        assert(p->flags & MPF_LOCKED);
+        p->flags &= ~MPF_LOCKED;
+        if (p->flags & MPF_MEDIA) readable = mount_volume(p.get());
+    }
+    if (!readable) media_mount_again(index);
 }
 
 int FileSysHandler::format(const char* path, int* err) {

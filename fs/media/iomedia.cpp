@@ -44,17 +44,29 @@ static bool ask_capacity(media* m) {
     return true;
 }
 
-static void insert(media* m) {
+static void set_unreadable(media* m, bool unreadable) {
+    m->unreadable = unreadable;
+    ioxpt_set_known_bad(u32(m->bus), unreadable);
+}
+
+static void print_insertion(const media* m) {
     ts_printf("insert media %d: %d,%d,%d\n", int(m - table), m->bus, m->unit, m->lun);
+}
+
+static void insert(media* m) {
+    if (!m->unreadable) print_insertion(m);
     if (!ask_capacity(m)) return;
     media_signal_inserted();
     m->mounted = FileSysHandler::mount(m->slot, m->mount_name, m, FS_FAT);
     if (m->mounted) media_signal_mounted();
+    if (m->mounted && m->unreadable) print_insertion(m);
+    set_unreadable(m, !m->mounted);
 }
 
 static void remove(media* m) {
     FileSysHandler::media_removed(m->slot);
     m->mounted = 0;
+    set_unreadable(m, false);
     set_medium(m, {});
 }
 
@@ -63,7 +75,7 @@ static bool scan(media* m) {
     ioxpt_status status;
     const bool found = ioxpt_unit_status(u32(m->bus), u32(m->unit), u32(m->lun), &status) == 0;
     const bool present = found && status.present && status.ready;
-    if (present && !m->mounted) insert(m);
+    if (present && (!m->mounted || m->unreadable)) insert(m);
     if (present || !m->num_sec) return present == bool(m->mounted);
     if (found)
         ts_printf("remove media %d,%d,%d\n", m->bus, m->unit, m->lun);
@@ -117,6 +129,16 @@ void media_register(int bus, int unit, int lun, const char* slot_name, const cha
     m->sec_size = 512;
     ++media_count;
     procure_signal_one(&media_wake);
+}
+
+void media_mount_again(int slot) {
+    for (u32 i = 0; i < media_count; ++i) {
+        media& m = table[i];
+        if (m.slot != slot) continue;
+        mutex_guard guard(&media_lock);
+        if (m.num_sec) set_unreadable(&m, true);
+        procure_signal_one(&media_wake);
+    }
 }
 
 media* media_find(const char* name) {

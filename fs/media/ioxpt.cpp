@@ -37,6 +37,9 @@ int ioxpt_attach(ioxpt_bus* bus, void* context) {
 }
 
 int ioxpt_bus_exists(u32 bus) { return find(bus) ? 0 : -1; }
+void ioxpt_set_known_bad(u32 bus, bool bad) {
+    if (ioxpt_bus* const b = find(bus)) b->known_bad = bad;
+}
 
 int ioxpt_unit_status(u32 bus, u32 unit, u32 lun, ioxpt_status* status) {
     const ioxpt_bus* b = find(bus);

@@ -45,7 +45,8 @@ struct ioxpt_notify {
 };
 
 void ioxpt_init();
-int ioxpt_bus_exists(u32 bus);  // 0, or -1
+int ioxpt_bus_exists(u32 bus);                // 0, or -1
+void ioxpt_set_known_bad(u32 bus, bool bad);  // the bus keeps its medium's errors to itself
 int ioxpt_unit_status(u32 bus, u32 unit, u32 lun, ioxpt_status* status);
 void ioxpt_notify_register(ioxpt_notify* listener);  // signalled whenever a unit gains or loses its device
 
@@ -72,6 +73,7 @@ struct ioxpt_bus {
     const ioxpt_bus_ops* ops;
     void* context;
     u8 present[4];  // by unit
+    bool known_bad = false;
 };
 
 int ioxpt_attach(ioxpt_bus* bus, void* context);  // for good; the bus's index, or -1 when there are 16

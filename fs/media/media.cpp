@@ -17,7 +17,7 @@ int media_action(media* m, u32 sector, void* buffer, u32 count, u32 opcode) {
     }
     const io_result scb = ioxpt_execute(u32(m->bus), u8(opcode), sector, count, buffer, bytes);
     if (scb.request || scb.command) {
-        ts_printf("an ioxpt error occurred %d %d\n", scb.request, scb.command);
+        if (!m->unreadable) ts_printf("an ioxpt error occurred %d %d\n", scb.request, scb.command);
         return -1;
     }
     assert_in("int media_action(media*, unsigned int, void*, unsigned int, unsigned int)",

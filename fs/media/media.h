@@ -16,10 +16,12 @@ struct media {
     const char* slot_name;
     const char* mount_name;
     int mounted;
+    bool unreadable = false;  // which the console has been told
 };
 
 void iomedia_start();
 void media_register(int bus, int unit, int lun, const char* slot_name, const char* mount_name);  // up to two
+void media_mount_again(int slot);     // its medium could not be read, which the console has been told
 media* media_find(const char* name);  // by mount name, else by slot name; or null
 media* media_first_mounted();         // or null
 

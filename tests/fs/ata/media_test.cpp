@@ -116,6 +116,41 @@ TEST_F(Media, ACardSwappedWhileNobodyUsesItIsMountedAnew) {
     });
 }
 
+TEST_F(Media, ACardThatCantBeReadIsReportedOnceAndMountedAsSoonAsItCan) {
+    make_volume("-F 16", 32768);
+    run_mounted([&] {
+        const auto fail = [](bool on) {
+            socket().on_sector = [on](u32) {
+                return on ? board::AtaSocket::BAD_SECTOR : board::AtaSocket::NONE;
+            };
+        };
+        const auto is_reported_once = [] {
+            EXPECT_TRUE(printed("card1 is not mounted: it can't be read\r")) << lines();
+            clear_console();
+            sleep_s(35);
+            EXPECT_EQ(lines(), "");
+        };
+        socket().pull();
+        ASSERT_TRUE(wait_for_mount(false));
+        fail(true);
+        socket().insert(image);
+        sleep_s(15);
+        is_reported_once();
+
+        fail(false);
+        EXPECT_EQ(FileSysHandler::format("/ata1/", nullptr), 0);
+        EXPECT_TRUE(wait_for_mount(true));
+
+        fail(true);
+        EXPECT_EQ(FileSysHandler::format("/card1/", nullptr), -1);
+        is_reported_once();
+        fail(false);
+        sleep_s(12);
+        EXPECT_TRUE(write_file("/card1/logo.bmp", pattern(100, 1)));
+        EXPECT_TRUE(printed("insert media 0: 0,0,0\r")) << lines();
+    });
+}
+
 TEST_F(Media, TheFirstScanEndsWithoutACardToo) {
     run_attached([] {
         iomedia_start();
