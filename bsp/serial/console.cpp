@@ -8,6 +8,7 @@
 #include "bsp/serial/uart.h"
 #include "zyk/critical.h"
 #include "zyk/program.h"
+#include "zyk/timebase.h"
 
 namespace mv {
 
@@ -20,6 +21,7 @@ static constexpr console_device uart_console_device = {uart_console_putc, uart_c
 
 static const console_device* console_dev;
 static bool console_pending_lf;
+static u32 last_write_ms;
 
 void console_uart_init() {
     constexpr u32 RATE = 16 * 115'200;
@@ -61,8 +63,12 @@ void console_putc_port(char c, int) { console_putc(c); }
 void console_write(const char* buffer, u32 length) {
     if (this_program.console_write) return this_program.console_write(buffer, length);
     if (late_prints::take(buffer, length) || held_prints::take(buffer, length)) return;
-    for (u32 i = 0; i < length; ++i) console_putc(buffer[i]);
+    for (u32 i = 0; i < length; ++i) {
+        console_putc(buffer[i]);
+        last_write_ms = tb_now_ms32();
+    }
 }
+u32 console_quiet_ms() { return tb_now_ms32() - last_write_ms; }
 void console_write_bytes(const u8* buffer, u32 length) {
     console_write(reinterpret_cast<const char*>(buffer), length);
 }

@@ -21,6 +21,7 @@ void console_putc(char c);
 void console_putc_port(char c, int port);
 void console_write(const char* buffer, u32 length);
 void console_write_bytes(const u8* buffer, u32 length);
+u32 console_quiet_ms();      // since the last character of a console_write
 void console_end_waiting();  // for a panic: prints the end of what was to come later, and now all at once
 void console_hook_nop();
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "bsp/serial/console.h"
+#include "zyk/clock.h"
 #include "zyk/critical.h"
 #include "zyk/kthread.h"
 #include "zyk/procure.h"
@@ -10,7 +11,7 @@
 namespace mv {
 
 // Text waits from `taken` to `written`, which both only grow. What finds no room is lost.
-constexpr u32 BYTES = 1 << 15;
+constexpr u32 BYTES = 1 << 16;
 static char waiting[BYTES];
 static u32 written, taken;
 static late_prints* in_scope;
@@ -22,17 +23,30 @@ static procure_object* wakeup() {
     return &event;
 }
 
-static void print_waiting() {
-    while (taken != written) {
-        console_putc(waiting[taken % BYTES]);
-        ++taken;
+static void print_next() {
+    console_putc(waiting[taken % BYTES]);
+    ++taken;
+}
+
+// Or the menus' pages and these lines would be mixed letter by letter. Half of the memory stays free for what
+// comes meanwhile.
+static void let_others_end() {
+    constexpr u32 QUIET_MS = 10, LONGEST_MS = 1000;  // for each line
+    static u32 waited_ms;
+    if (taken && waiting[(taken - 1) % BYTES] == '\n') waited_ms = 0;
+    while (console_quiet_ms() < QUIET_MS && waited_ms < LONGEST_MS && written - taken < BYTES / 2) {
+        sleep_ms(QUIET_MS);
+        waited_ms += QUIET_MS;
     }
 }
 
 static u32 print_late(void*) {
     for (;;) {
         procure_one(wakeup(), "late_prints");
-        print_waiting();
+        while (taken != written) {
+            let_others_end();
+            print_next();
+        }
     }
 }
 
@@ -44,7 +58,7 @@ void late_prints::start(int priority) {
 void late_prints::stop(u32 longest) {
     started = false;
     if (written - taken > longest) taken = written - longest;
-    print_waiting();
+    while (taken != written) print_next();
 }
 
 late_prints::late_prints() : _writer(kthread_self()) {

@@ -1,6 +1,6 @@
 // For a thread that has much to say and others to keep waiting: a line takes the console longer than a
 // frame's work. What it prints while one of these is in scope goes to memory, and the thread "late_prints"
-// brings it to the console. Before `start` it is printed at once.
+// brings it to the console when nobody else prints. Before `start` it is printed at once.
 #pragma once
 #include "lib/util/types.h"
 

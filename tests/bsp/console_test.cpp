@@ -2,8 +2,13 @@
 
 #include <cstring>
 
+#include "board/chips/duart.h"
+#include "bsp/serial/late_prints.h"
 #include "bsp/serial/uart.h"
 #include "tests/support/card_test.h"
+#include "tests/support/threads.h"
+#include "zyk/clock.h"
+#include "zyk/kprintf.h"
 
 namespace mv {
 
@@ -64,6 +69,32 @@ TEST_F(Console, ChangesItsDevice) {
         console_putc('x');
         EXPECT_EQ(device_text, "hi\rclosed");
         EXPECT_EQ(console(), "");
+    });
+}
+
+TEST_F(Console, WhatIsPrintedLaterDoesNotCutAPage) {
+    std::string page, report;
+    for (int i = 0; i < 40; ++i) {
+        page += "A line of a page\n";
+        report += "A line of a report\n";
+    }
+    run([&] {
+        board::duart_take_time();
+        late_prints::start(31);
+        clear_console();
+        start_thread("menu", 31, [&] {
+            for (int i = 0; i < 40; ++i) {
+                puts("A line of a page");
+                if (i % 8 == 0) sleep_ms(5);
+            }
+        });
+        start_thread("wall", 20, [&] {
+            const late_prints printed_later;
+            kprintf("%s", report.c_str());
+        });
+        sleep_s(1);
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, page, lines());
+        EXPECT_EQ(lines().size(), page.size() + report.size());
     });
 }
 
