@@ -161,6 +161,8 @@ static s32 read_power(u32 port) {  // in dBm; modules count 0.1 uW
         if (module_of(port).type == CXP_COPPER) return 8;
         if (port >= 24) return NONE;
     }
+    const u32 reader = reader_of(port);
+    if (reader != port && module_of(reader).rx_power == HW_I2C_TIMEOUT) return HW_I2C_TIMEOUT;
     module_byte b = power_byte(port);
     const int high = read(port, b);
     if (high < 0) return high;

@@ -4,6 +4,7 @@
 #include "board/fpga/spartan.h"
 #include "sw/links/retimers.h"
 #include "tests/support/hardware_test.h"
+#include "zyk/clock.h"
 
 namespace mv {
 
@@ -124,6 +125,20 @@ TEST_F(PluggableModules, OfTwelveLanesHaveTheirPowerOnTheSecondPage) {
         m.a0.bytes[0x82] = 0x30;
         for (const u32 port : {1, 23}) poll(port);
         EXPECT_EQ(sfp_rx_power(23), 8) << "copper";
+    });
+}
+
+TEST_F(PluggableModules, ThatHangAreGivenUpSoon) {
+    run_ready([] {
+        board::spartan().add({{40, 0}});  // an I2C master that never ends
+        const struct { u32 mode, ports; } cases[] = {{SFP_CAGES, 1}, {QSFP_CAGES, 4}, {CXP_CAGES, 12}};
+        for (const auto& c : cases) {
+            sfp_set_interface_mode(c.mode);
+            const u64 start = uptime_ms();
+            for (u32 n = 0; n < c.ports; ++n) poll(2 * n + 1);
+            EXPECT_LT(uptime_ms() - start, 600) << c.mode;
+            EXPECT_EQ(sfp_rx_power(2 * c.ports - 1), -255);
+        }
     });
 }
 
