@@ -253,7 +253,7 @@ TEST_F(StartedCard, InputsHaveIdsByTheirCountAndKeepTheirNames) {
         EXPECT_TRUE(input_name_get(1, &length, name));
         EXPECT_EQ(std::vector(name, name + length + 1), (std::vector<u32>{'K', 0xF6, 'l', 'n', 0}));
         input_names_dump();
-        EXPECT_NE(lines().find("Input 1: \nInput 2: K\xF6ln\nInput 3: \n"), std::string::npos);
+        EXPECT_NE(lines().find("Input 1: \nInput 2: Köln\nInput 3: \n"), std::string::npos);
     });
 }
 
