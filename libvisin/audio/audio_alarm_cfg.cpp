@@ -72,9 +72,7 @@ void AudioAlarmCfg::init(u32 input) {
 
 // ---- Readings
 
-static s32 db_of_energy(double energy) { return s32(10 * std::log10(energy + 1.4e-10) - 0.691 + 0.5); }
-s32 audmon_peak_db(u32 first) { return db_of_energy(first * 0x1p-30); }
-s32 audmon_rms_db(u32 second) { return db_of_energy(second * 0x1p-29); }
+double audmon_db(double energy) { return 10 * std::log10(energy + 1.4e-10) - 0.691; }
 
 u16 audmon_bar_position(s32 dB) {
     constexpr s32 RANGE = 60;
@@ -83,13 +81,14 @@ u16 audmon_bar_position(s32 dB) {
 
 bool AudioAlarmCfg::updateMeters() {
     visin::AudioInput& audio = audio_input_of(_input);
+    const auto bar = [](double energy) { return audmon_bar_position(s32(audmon_db(energy) + 0.5)); };
     audmon_values peak, rms;
     if (!hw_get_audmon_peak_rms_data(_input, peak, rms)) return false;
     // Crosswise: the packet's first bar is the level, its second the peak.
     for (u32 c = 0; c < AUDIO_CHANNELS; ++c) {
         const bool present = audio.isAudioPresent(c);
-        audio.setChannelPeak(present ? audmon_bar_position(audmon_rms_db(rms[c])) : 0, c);
-        audio.setChannelRms(present ? audmon_bar_position(audmon_peak_db(peak[c])) : 0, c);
+        audio.setChannelPeak(present ? bar(rms[c] * 0x1p-29) : 0, c);
+        audio.setChannelRms(present ? bar(peak[c] * 0x1p-30) : 0, c);
     }
     return true;
 }

@@ -55,9 +55,8 @@ class AudioAlarmCfg {
 
 AudioAlarmCfg* audio_alarm_cfg_for_input(u32 input);  // null when the card doesn't have it
 
-// The monitor's two readings in whole dB, and the bar of a level: -60 dB is its bottom, 0 dB its top.
-s32 audmon_peak_db(u32 first);
-s32 audmon_rms_db(u32 second);
+// The level of an energy, which is finite for silence too, and its bar: -60 dB is the bottom, 0 dB the top.
+double audmon_db(double energy);
 u16 audmon_bar_position(s32 dB);
 
 }  // namespace mv

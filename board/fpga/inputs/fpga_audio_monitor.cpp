@@ -20,6 +20,7 @@ enum : uint32_t {
 };
 constexpr unsigned ADDRESS_BITS = 9, ADDRESSES = 1 << ADDRESS_BITS;  // input in the bank * 16 + channel
 constexpr unsigned SOURCES = ADDRESSES / INPUT_AUDIO_CHANNELS;
+constexpr double LOUDNESS_OF_PEAK_DB = RMS_OF_PEAK_DB + 0.691;  // the loudness meter's filter lifts 1 kHz
 constexpr uint64_t SILENT = 1 << 11, ALL_SAMPLES_OVER = 1920;
 
 struct Thresholds {
@@ -45,7 +46,7 @@ static void select_loudness_source(RuleRegisters& bank, uint32_t, uint64_t value
     for (unsigned c = 0; c < INPUT_AUDIO_CHANNELS; ++c) {
         const bool present = signal.on && c < signal.audio.size();
         bank.show(ENERGY + c,
-                  present ? word(0x1p30 * std::pow(10, (signal.audio[c] + RMS_OF_PEAK_DB) / 10)) : 0);
+                  present ? word(0x1p30 * std::pow(10, (signal.audio[c] + LOUDNESS_OF_PEAK_DB) / 10)) : 0);
     }
 }
 

@@ -69,9 +69,9 @@ TEST_F(Monitors, MeasureLoudnessAgainstTheLevelsOfItsFaults) {
     start_with("1080i50 audio=-26,-26,-26,-26,-26,-26,-26,-26,-26,-26", [] {
         video().getFaultMgr().setLevel(FAULT_LOUDNESS_SILENCE[9], -28);
         FaultLog log;
-        set_signal("audio=-23,-24,-49,-50,-26,-26,-26,-26,-10,-26");
+        set_signal("audio=-23.9,-24,-49,-49.1,-26,-26,-26,-26,-10,-26");
         log.watch_until(3300);
-        EXPECT_EQ(status().loudness12[0], -26);
+        EXPECT_EQ(status().loudness12[0], -27);
         EXPECT_EQ(status().loudness34[0], -13);
         EXPECT_EQ(status().loudness34[2], -99);
         set_signal("off");
