@@ -198,7 +198,7 @@ TEST_F(Signals, AToneStandsAtItsLevelInThePacket) {
     start_with(33, "audio=-60,-60,-20", [] {
         const audio_meter_status_t meter = status_of(33).meters[1];
         EXPECT_EQ(meter.barB[0], 65535 * 2 / 3);
-        EXPECT_EQ(meter.barA[0], 65535 * 37 / 60);
+        EXPECT_EQ(meter.barA[0], 65535 * 2 / 3);
         EXPECT_EQ(meter.barB[1], 0);
     });
 }

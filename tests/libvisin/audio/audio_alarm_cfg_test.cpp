@@ -67,10 +67,10 @@ TEST_F(AudioAlarms, AToneStandsAtItsLevelInThePacket) {
         m.cfg.pollMeters();
         input_status_t pkt = {};
         m.audio.updateStatusPkt(&pkt);
-        const int peak[] = {40, 60, 1, 0, 50, 0, 0}, rms[] = {37, 57, 0, 0, 47, 0, 0};  // dB above the bottom
-        for (u32 c = 0; c < std::size(peak); ++c) {
-            EXPECT_EQ(pkt.meters[c / 2].barB[c % 2], 65535 * peak[c] / 60) << c;
-            EXPECT_EQ(pkt.meters[c / 2].barA[c % 2], 65535 * rms[c] / 60) << c;
+        const int heights[] = {40, 60, 1, 0, 50, 0, 0};  // dB above the bottom
+        for (u32 c = 0; c < std::size(heights); ++c) {
+            EXPECT_EQ(pkt.meters[c / 2].barB[c % 2], 65535 * heights[c] / 60) << c;
+            EXPECT_EQ(pkt.meters[c / 2].barA[c % 2], 65535 * heights[c] / 60) << c;
         }
 
         board::input_signal_set("36 off");
