@@ -30,7 +30,8 @@ void AudioAlarmCfg::set(std::optional<T> (&stored)[N], u32 n, T value, const aud
 }
 
 void AudioAlarmCfg::setSilenceThreshold(u32 channel, s32 dB) {
-    set(_silenceThreshold, channel, dB, hw_set_audmon_silence_threshold, level_register(dB));
+    set(_silenceThreshold, channel, dB, hw_set_audmon_silence_threshold,
+        max(level_register(dB), 1u));  // no sample is below 0
 }
 void AudioAlarmCfg::setOverThreshold(u32 channel, s32 dB) {
     set(_overThreshold, channel, dB, hw_set_audmon_over_threshold, level_register(dB));
@@ -80,8 +81,8 @@ u16 audmon_bar_position(s32 dB) {
 }
 
 bool AudioAlarmCfg::updateMeters() {
-    visin::AudioInput& audio = audio_input_of(_input);
     const auto bar = [](double energy) { return audmon_bar_position(s32(audmon_db(energy) + 0.5)); };
+    visin::AudioInput& audio = audio_input_of(_input);
     audmon_values peak, rms;
     if (!hw_get_audmon_peak_rms_data(_input, peak, rms)) return false;
     // Crosswise: the packet's first bar is the level, its second the peak.

@@ -40,17 +40,18 @@ using AudioAlarms = HardwareTest;
 TEST_F(AudioAlarms, EachChannelIsHeldAgainstItsOwnThresholds) {
     run_ready([] {
         start_dma();
-        Monitored a(2, "-70,0,-20,-60,-1"), b(20, "-1,-61,0,-20,-70"), next(21, "-20,-20");
+        Monitored a(2, "-70,0,-20,-60,-1"), b(20, "-1,-61,0,-20,-70"), next(21, "-20,-110");
         EXPECT_EQ(a.polled(), "ql....");
         EXPECT_EQ(b.polled(), ".ql.q.");
 
         b.cfg.setSilenceThreshold(3, -19);
         b.cfg.setSilenceThreshold(1, -65);
+        next.cfg.setSilenceThreshold(1, -96);
         b.cfg.setOverThreshold(0, -1);
         b.audio.present = 0b01111;
         EXPECT_EQ(b.polled(), "l.lq..");
         EXPECT_EQ(a.polled(), "ql....");
-        EXPECT_EQ(next.polled(), "......");
+        EXPECT_EQ(next.polled(), ".q....");
 
         b.cfg.resetChannels();
         EXPECT_EQ(b.flags(), "......");
