@@ -20,19 +20,19 @@ MeterValues dolbyLevels(const dolby_meter_status_t& stream, u32 channel) {
 }
 
 u32 audioFaults(const input_status_t& status, u32 channel) {
-    constexpr u32 HALF = 8, NEVER = FaultSet::BITS;
+    constexpr u32 HALF = 8;
     static constexpr struct {
         u32 firstBit[2];  // of the channels 0 and 8
         u32 channelsPerBit;
     } FAULTS[std::size(AUDIO_FAULT_NAMES)] = {
-        {{32, 128}, 1},     // audioloss
-        {{40, 136}, 1},     // tooquiet
-        {{48, 144}, 1},     // tooloud
-        {{56, 152}, 2},     // phaserev
-        {{60, 156}, 2},     // mono
-        {{64, 121}, 2},     // comprloss
-        {{164, NEVER}, 1},  // loudover
-        {{172, NEVER}, 1},  // loudlow
+        {{32, 128}, 1},   // audioloss
+        {{40, 136}, 1},   // tooquiet
+        {{48, 144}, 1},   // tooloud
+        {{56, 152}, 2},   // phaserev
+        {{60, 156}, 2},   // mono
+        {{64, 121}, 2},   // comprloss
+        {{164, 235}, 1},  // loudover
+        {{172, 243}, 1},  // loudlow
     };
     if (channel >= 2 * HALF) return 0;
     u32 faults = 0;

@@ -66,7 +66,8 @@ TEST(AudioFaults, BelongToAChannelOrToItsPair) {
                  {143, "tooquiet", 1 << 15}, {51, "tooloud", 1 << 3},    {146, "tooloud", 1 << 10},
                  {57, "phaserev", 3 << 2},   {152, "phaserev", 3 << 8},  {63, "mono", 3 << 6},
                  {159, "mono", 3 << 14},     {64, "comprloss", 3},       {122, "comprloss", 3 << 10},
-                 {171, "loudover", 1 << 7},  {172, "loudlow", 1},        {235, "loudover", 0}};
+                 {171, "loudover", 1 << 7},  {172, "loudlow", 1},        {242, "loudover", 1 << 15},
+                 {243, "loudlow", 1 << 8}};
     for (const auto& [bit, name, channels] : cases) {
         input_status_t status = {};
         status.faults.setBit(bit / 32, bit % 32, true);
