@@ -147,6 +147,7 @@ TEST_F(DriverTest, MetersAreSilentWithoutASource) {
     run([] {
         VideoDisplay* const video = window(1, 0);
         DriverParams params = with_channels({0, 1});
+        params.win = 7;
         params.levels[CRITICAL] = list_of({{TRIGGER_AUDIO, audioFaultIndex("tooloud")}});
         LevelBar* const bars = bound<LevelBar>(DRIVER_LVL_BAR_PLINK, params, video);
         SurSoundObj* const surround = bound<SurSoundObj>(DRIVER_SUR_SOUND, params, video);
@@ -163,6 +164,14 @@ TEST_F(DriverTest, MetersAreSilentWithoutASource) {
         EXPECT_EQ(bars->getChannel(1).state, CRITICAL);
         video->setSource(VideoDisplay::NO_SOURCE, false);
         frame();
+        EXPECT_TRUE(is_silent());
+
+        video->setSource(0, false);
+        frame(sound);
+        EXPECT_FALSE(is_silent());
+        add<LabelObj>(7, {});  // no window, and yet the one that they name
+        DataDriverMgr::validateAll();
+        frame(sound);
         EXPECT_TRUE(is_silent());
         EXPECT_EQ(text(bars->getChannel(1).name), "2");
     });
