@@ -9,7 +9,7 @@ static u16 mode_word(const LevelBarStyle& style) {
     return u16(style.display.ppmType << 6 | style.display.levelBarType << 3 | style.sourceType);
 }
 
-// The audio monitor's scale. Marks for its bars lie on that too, whatever the PPM type.
+// The audio monitor's scale. Decoded bars and all marks lie on that too, whatever the PPM type.
 static LevelBarStyle on_digital_scale(LevelBarStyle style) {
     if (style.sourceType != AUDIO_ANALOG) style.display.ppmType = PPM_DIGITAL;
     return style;
@@ -28,8 +28,7 @@ void AudioInput::updatePairStatus(u32 pair, audio_meter_status_t& meter, audio_p
     const s32 group = s32(pair / 2);
     const bool decoded = group == _settings.dolbyEGroup[0] || group == _settings.dolbyEGroup[1];
 
-    const bool hasOwnScale = decoded && barStyle().display.ppmType <= PPM_SEVEN_MARKS;
-    const LevelBarStyle style = hasOwnScale ? barStyle() : on_digital_scale(barStyle());
+    const LevelBarStyle style = on_digital_scale(barStyle());
 
     meter.mode = mode_word(barStyle());
     getScaleMarks(style, meter.scale);

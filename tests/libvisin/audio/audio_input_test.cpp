@@ -50,6 +50,8 @@ TEST_F(AudioInputTest, ThePacketShowsTheMonitoredBarsThatTheTypeAsksFor) {
 TEST_F(AudioInputTest, AGroupGivenToDolbyEShowsItsMeter) {
     run_ready([] {
         Sound s;
+        s.audio.setDolbyEChannelOverride(1, 2);
+        s.audio.setDolbyEChannelOverride(2, 1);  // there is no third
         for (const u32 pair : {3, 4}) {
             AudioPairMeter& meter = *audio_hw_instance()->pairMeter(INPUT, pair);
             meter.peak[0] = MINUS_20_DB;
@@ -58,13 +60,15 @@ TEST_F(AudioInputTest, AGroupGivenToDolbyEShowsItsMeter) {
             meter.level[0] = 100;
             s.audio.setChannelRms(7, 2 * pair);
         }
-        s.audio.setDolbyEChannelOverride(1, 2);
-        s.audio.setDolbyEChannelOverride(2, 1);  // there is no third
-        const input_status_t pkt = s.packet();
-        EXPECT_EQ(pkt.meters[3].barB[0], 7);
-        EXPECT_NEAR(pkt.meters[4].barB[0], 65535 * 2 / 3, 300);
-        EXPECT_NEAR(pkt.meters[4].barA[0], 65535 / 3, 600);
-        EXPECT_EQ(pkt.phases[3].value[0], 32767);
+        for (const u32 ppm_type : {1, 2, 3}) {
+            s.audio.setPpmType(ppm_type, AUDIO_EMBEDDED);
+            const input_status_t pkt = s.packet();
+            EXPECT_EQ(pkt.meters[3].barB[0], 7);
+            EXPECT_NEAR(pkt.meters[4].barB[0], 65535 * 2 / 3, 300) << ppm_type;
+            EXPECT_NEAR(pkt.meters[4].barA[0], 65535 / 3, 600) << ppm_type;
+            EXPECT_EQ(pkt.meters[4].warnMark, pkt.meters[3].warnMark) << ppm_type;
+            EXPECT_EQ(pkt.phases[3].value[0], 32767);
+        }
     });
 }
 
