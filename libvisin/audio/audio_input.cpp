@@ -46,8 +46,19 @@ void AudioInput::setDolbyEPair(s32 pair) {
 
 void AudioInput::setDolbyEChannelOverride(u32 n, s32 group) {
     if (n > 1) return;
+    if (group != _settings.dolbyEGroup[n]) clearGroup(u32(group));
     change(_settings.dolbyEGroup[n], group);
     _hw->setDolbyEGroup(_input, n, group);
+}
+
+// It still has what was decoded when it was last chosen.
+void AudioInput::clearGroup(u32 group) {
+    if (group >= AUDIO_GROUPS) return;
+    for (const u32 channel : {0, 1, 2, 3}) {
+        AudioPairMeter& meter = *_hw->channelMeter(_input, 4 * group + channel);
+        const mutex_guard guard(&meter.lock);
+        clear_decoded(meter, channel % 2);
+    }
 }
 
 void AudioInput::setDolbyEProgramConfig(u32 config) {

@@ -150,6 +150,7 @@ class AudioInput {
     AudioDisplay& display(u32 type) { return type == AUDIO_ANALOG ? _settings.analog : _settings.digital; }
     const AudioDisplay& display(u32 type) const { return const_cast<AudioInput*>(this)->display(type); }
     LevelBarStyle barStyle() const { return {_settings.sourceType, display(_settings.sourceType)}; }
+    void clearGroup(u32 group);
     void updatePairStatus(u32 pair, audio_meter_status_t& meter, audio_phase_status_t& phase) const;
 
     bool _initialized = false, _settingsChanged = false;

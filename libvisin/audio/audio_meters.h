@@ -77,6 +77,13 @@ struct AudioPairLevels {
     u32 periodCount[2] = {}, overCount[2] = {};
 };
 
+// Takes back what a decoder has shown on a channel, and no setting.
+template <class Levels>
+void clear_decoded(Levels& levels, u32 k) {
+    levels.peakHold[k].accumulator = levels.peakHold[k].level = levels.peak[k] = 0;
+    levels.rms[k].clear();
+}
+
 // Of two of the channels that a Dolby E decoder gives.
 constexpr u32 DOLBY_E_PAIRS = 4, NO_PROGRAM_CONFIG = 39;
 struct DolbyELevels {

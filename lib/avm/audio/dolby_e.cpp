@@ -49,10 +49,7 @@ void show_levels(u32 input, const u32* words) {
 
 void clear_levels(u32 input) {
     audio_input_of(input).setDolbyEProgramConfig(NO_PROGRAM_CONFIG);
-    for_each_meter(input, [](auto& meter, u32 k, u32) {
-        meter.peakHold[k].accumulator = meter.peakHold[k].level = meter.peak[k] = 0;
-        meter.rms[k].clear();
-    });
+    for_each_meter(input, [](auto& meter, u32 k, u32) { clear_decoded(meter, k); });
 }
 
 }  // namespace

@@ -69,6 +69,12 @@ TEST_F(AudioInputTest, AGroupGivenToDolbyEShowsItsMeter) {
             EXPECT_EQ(pkt.meters[4].warnMark, pkt.meters[3].warnMark) << ppm_type;
             EXPECT_EQ(pkt.phases[3].value[0], 32767);
         }
+
+        s.audio.setDolbyEChannelOverride(1, -1);
+        s.audio.setDolbyEChannelOverride(1, 2);
+        const input_status_t pkt = s.packet();
+        EXPECT_EQ(pkt.meters[4].barB[0] + pkt.meters[4].barA[0], 0);
+        EXPECT_EQ(pkt.phases[4].value[0], 32767);  // the rest of the meter stays
     });
 }
 
