@@ -24,7 +24,8 @@ MeterMarks marksOf(const MeterValues& values, PlaceOf place) {
     return {place(values.level), place(values.peak), place(values.warn), place(max(values.warn, values.err))};
 }
 
-// The i-th of `count` parts of a length, with one pixel between them. The first ones get what is left over.
+// The i-th of `count` parts of a length, with one pixel between them unless that would cost parts. The first
+// ones get what is left over.
 struct Share {
     s32 start, size;
     s32 end() const { return start + size; }

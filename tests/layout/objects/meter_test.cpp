@@ -146,6 +146,18 @@ TEST_F(Meters, DrawAgainOnlyWhatHasMoved) {
         bar->setThresholds(0, 0.667f, 0.9f);
         bar->setChannels(2);
         bar->setLevel(16, 1, 1);
+
+        // Where gaps would cost segments or channels there are none, and an overload is still red.
+        bar->setLevel(0, 1, 1);
+        bar->setNumSegs(28);
+        EXPECT_EQ(upwards(20, 54), "O36 W12 E6");
+        bar->setNumSegs(60);
+        EXPECT_EQ(upwards(20, 54), "O36 W13 E5");
+        bar->setChannels(16);
+        bar->setChannelState(1, LevelBar::STATE_NONE);
+        for (u32 i = 0; i < 16; ++i) bar->setLevel(i, i % 2, 0);
+        bar->setSize(20, bar->rect.h);
+        EXPECT_EQ(runs({10, 60}, {1, 0}, 20), "o2 O2 o2 O2 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1");
         bar->setThresholds(16, 0, 0);
         bar->setChannelState(16, 0);
         bar->setChannelName(16, "x");
