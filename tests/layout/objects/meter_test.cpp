@@ -201,6 +201,9 @@ TEST_F(Meters, ShowBothScalesBesideTheBars) {
         bar->setSize(1 + 300 + margin, 100);
         EXPECT_EQ(plates({310, 10}, {-1, 0}, 300), (std::vector{50, 100, 150, 200, 250}));
         EXPECT_EQ(plates({310, 109}, {-1, 0}, 300), (std::vector{100, 200}));
+        bar->setSize(1 + 60 + margin, 100);  // no room for all
+        EXPECT_EQ(plates({70, 10}, {-1, 0}, 60), (std::vector{20, 40}));
+        EXPECT_EQ(plates({70, 109}, {-1, 0}, 60), (std::vector{20, 40}));
     });
 }
 
