@@ -14,9 +14,10 @@ class LevelBar final : public GraphicsNode, public Styled {
     static constexpr u32 MAX_CHANNELS = 16;
     enum : u32 { STATE_MINOR, STATE_MAJOR, STATE_CRITICAL, STATE_NONE };
 
+    using Name = ShortText<8>;
     struct Channel {
         MeterValues values;
-        ShortText<8> name;
+        Name name;
         u32 state = STATE_NONE;
         MeterMarks marks;  // as drawn
     };

@@ -62,6 +62,22 @@ struct Meters : ObjectTest {
         return surround;
     }
     static std::string upwards(s32 x, s32 length) { return runs({x, 9 + length}, {0, -1}, length); }
+
+    // The shape of the letters in an area, which are cyan.
+    static std::string text_in(const Rect& area) {
+        const Rect box = bounds(area, Colour::CYAN);
+        std::string picture;
+        for (s32 y = box.y; y < box.y + box.h; ++y, picture += '\n')
+            for (s32 x = box.x; x < box.x + box.w; ++x) picture += drawn(x, y) == Colour::CYAN ? '#' : '.';
+        return picture;
+    }
+    static LabelObj* cyan_label(u32 id, const Rect& place, u32 fontSize) {
+        LabelObj* const label = add<LabelObj>(id, place);
+        label->setFontSize(fontSize);
+        label->setStyleEnabled(LEVEL_NORMAL, true);
+        label->setStyleText(LEVEL_NORMAL, Colour::CYAN);
+        return label;
+    }
 };
 
 // ---- Level bars
@@ -130,6 +146,18 @@ TEST_F(Meters, ShareTheirRoomAmongChannelsAndSegments) {
         EXPECT_EQ(upwards(20, 54), "O10 _1 O10 _1 O10 _1 W10 _1 e10");
         bar->setNumSegs(0);
         EXPECT_EQ(upwards(20, 54), "_54");
+
+        // Where gaps would cost segments or channels there are none, and an overload is still red.
+        bar->setLevel(0, 1, 1);
+        bar->setNumSegs(28);
+        EXPECT_EQ(upwards(20, 54), "O36 W12 E6");
+        bar->setNumSegs(60);
+        EXPECT_EQ(upwards(20, 54), "O36 W13 E5");
+        bar->setChannels(16);
+        bar->setChannelState(1, LevelBar::STATE_NONE);
+        for (u32 i = 0; i < 16; ++i) bar->setLevel(i, i % 2, 0);
+        bar->setSize(20, bar->rect.h);
+        EXPECT_EQ(runs({10, 60}, {1, 0}, 20), "o2 O2 o2 O2 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1");
         bar->setNumSegs(5);
         bar->setChannels(0);
         pass();
@@ -146,18 +174,6 @@ TEST_F(Meters, DrawAgainOnlyWhatHasMoved) {
         bar->setThresholds(0, 0.667f, 0.9f);
         bar->setChannels(2);
         bar->setLevel(16, 1, 1);
-
-        // Where gaps would cost segments or channels there are none, and an overload is still red.
-        bar->setLevel(0, 1, 1);
-        bar->setNumSegs(28);
-        EXPECT_EQ(upwards(20, 54), "O36 W12 E6");
-        bar->setNumSegs(60);
-        EXPECT_EQ(upwards(20, 54), "O36 W13 E5");
-        bar->setChannels(16);
-        bar->setChannelState(1, LevelBar::STATE_NONE);
-        for (u32 i = 0; i < 16; ++i) bar->setLevel(i, i % 2, 0);
-        bar->setSize(20, bar->rect.h);
-        EXPECT_EQ(runs({10, 60}, {1, 0}, 20), "o2 O2 o2 O2 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1 o1 O1");
         bar->setThresholds(16, 0, 0);
         bar->setChannelState(16, 0);
         bar->setChannelName(16, "x");
@@ -204,6 +220,25 @@ TEST_F(Meters, ShowBothScalesBesideTheBars) {
         bar->setSize(1 + 60 + margin, 100);  // no room for all
         EXPECT_EQ(plates({70, 10}, {-1, 0}, 60), (std::vector{20, 40}));
         EXPECT_EQ(plates({70, 109}, {-1, 0}, 60), (std::vector{20, 40}));
+    });
+}
+
+TEST_F(Meters, WriteHebrewNamesAsLabelsDo) {
+    run([] {
+        constexpr u32 RIGHT_12[] = {0x5D9, 0x5DE, 0x5D9, 0x5DF, ' ', '1', '2'};
+        constexpr Rect SAMPLE = {500, 10, 400, 80};
+        set_plain_theme();
+        LayoutTheme theme = *getLayoutTheme(0);
+        theme.levelBar.textColour = Colour::CYAN;
+        LayoutTheme::set(0, theme);
+        LevelBar* const bar = add<LevelBar>(1, {10, 10, 400, 200});
+        bar->setFontSize(Text::fontSizeIndex(54));
+        bar->setChannels(1);
+        bar->setChannelNameUtf32(0, RIGHT_12, std::size(RIGHT_12));
+        cyan_label(2, SAMPLE, Text::fontSizeIndex(54))->setTextUtf32(RIGHT_12, std::size(RIGHT_12));
+        pass();
+        EXPECT_GT(text_in(SAMPLE).size(), 1000u);
+        EXPECT_TRUE(text_in(bar->rect) == text_in(SAMPLE));
     });
 }
 
@@ -328,19 +363,8 @@ TEST_F(Meters, NameTheSpeakersWhereTheyStand) {
         theme.surSound.textColour = Colour::CYAN;
         LayoutTheme::set(0, theme);
         SurSoundObj* const surround = add<SurSoundObj>(1, {30, 30, SIZE, SIZE});
-        LabelObj* const sample = add<LabelObj>(2, SAMPLE);
-        sample->setFontSize(Text::fontSizeIndex(FONT));
-        sample->setStyleEnabled(LEVEL_NORMAL, true);
-        sample->setStyleText(LEVEL_NORMAL, Colour::CYAN);
+        LabelObj* const sample = cyan_label(2, SAMPLE, Text::fontSizeIndex(FONT));
 
-        const auto text_in = [](const Rect& area) {
-            const Rect box = bounds(area, Colour::CYAN);
-            std::string picture;
-            for (s32 y = box.y; y < box.y + box.h; ++y, picture += '\n')
-                for (s32 x = box.x; x < box.x + box.w; ++x)
-                    picture += drawn(x, y) == Colour::CYAN ? '#' : '.';
-            return picture;
-        };
         const std::pair<const char*, std::vector<const char*>> clockwise[] = {
             {"5.1", {"C", "R", "Rs", "Ls", "L"}}, {"7.1", {"C", "R", "Rs", "Bsr", "Bsl", "Ls", "L"}}};
         for (const auto& [config, names] : clockwise) {
