@@ -1,6 +1,8 @@
 // One bar of a meter, as level bars and surround-sound displays draw it. Places on a bar are counted in
 // pixels from its zero end.
 #pragma once
+#include <span>
+
 #include "layout/objects/object_types.h"
 #include "layout/style.h"
 
@@ -32,6 +34,11 @@ struct Share {
     s32 middle() const { return start + size / 2; }
 };
 Share shareOf(s32 length, u32 count, u32 i);
+
+// Moves the names of bars that lie side by side into their row. Where some have less than `gap` between them,
+// names lose their size until the others have `clearGap`.
+void arrangeNames(std::span<Share> names, Share row, s32 gap, s32 clearGap);
+constexpr s32 LETTER_MARGIN = 2;  // left and right of a text's letters, in the size that it measures
 
 struct MeterBar {
     Rect rect = {};

@@ -212,6 +212,7 @@ void SurSoundObj::drawSpeakerLabels(const Rect& square, FontRef font) const {
 void SurSoundObj::drawBars(const Rect& area, FontRef font) const {
     const s32 textHeight = Text::lineExtent(font), height = max(area.h - textHeight, 0);
     const MeterBar all = {{area.x, area.y, area.w, height}, BAR_NORTH};
+    Share letters[POSITIONS];
     for (u32 i = 0; i < _bars; ++i) {
         const u32 position = firstBar() + i;
         const MeterBar bar = all.lane(_bars, i);
@@ -219,9 +220,17 @@ void SurSoundObj::drawBars(const Rect& area, FontRef font) const {
             marksOf(_values[position], [=](double fraction) { return s32(fraction * height + 0.5); });
         bar.drawContiguous(marks, _look);
         bar.drawPeakLine(marks.peak);
-        Text::queueDrawCentered(font, false, LEFT_TO_RIGHT,
-                                {bar.rect.x, area.y + height, bar.rect.w, textHeight}, _look.textColour,
-                                _labels[position].length, _labels[position].codes);
+        Size size;
+        Text::measure(font, false, _labels[position].length, _labels[position].codes, &size);
+        letters[i] = {Text::aligned(bar.rect.x, bar.rect.w, size.w, ALIGN_CENTRE) + LETTER_MARGIN,
+                      size.w - 2 * LETTER_MARGIN};
+    }
+    arrangeNames({letters, _bars}, {area.x, area.w}, LETTER_MARGIN, LETTER_MARGIN + 1);
+    for (u32 i = 0; i < _bars; ++i) {
+        const auto& [length, codes] = _labels[firstBar() + i];
+        if (letters[i].size > 0)
+            Text::queueDraw(font, {letters[i].start - LETTER_MARGIN, area.y + height}, _look.textColour,
+                            false, length, codes);
     }
 }
 

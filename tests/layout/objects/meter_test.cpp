@@ -223,6 +223,56 @@ TEST_F(Meters, ShowBothScalesBesideTheBars) {
     });
 }
 
+TEST_F(Meters, LeaveOutNamesThatWouldTouch) {
+    run([] {
+        set_plain_theme();
+        LayoutTheme theme = *getLayoutTheme(0);
+        theme.levelBar.textColour = theme.surSound.textColour = Colour::CYAN;
+        LayoutTheme::set(0, theme);
+        LevelBar* const bars = add<LevelBar>(1, {10, 10, 200, 200});
+        SurSoundObj* const surround = add<SurSoundObj>(2, {300, 10, 200, 200});
+        surround->setProgramConfig(2, true);
+        bars->setChannels(8);
+        for (u32 i = 0; i < 8; ++i) {
+            bars->setChannelName(i, "H");
+            surround->setLabel(i, "H");
+        }
+        // How many letters stand in a strip. All must have the same size.
+        const auto letters_in = [](const Rect& strip, bool sideBySide) {
+            std::vector<s32> sizes = {0};
+            for (s32 i = 0; i < (sideBySide ? strip.w : strip.h); ++i) {
+                bool written = false;
+                for (s32 k = 0; k < (sideBySide ? strip.h : strip.w); ++k)
+                    written |=
+                        drawn(strip.x + (sideBySide ? i : k), strip.y + (sideBySide ? k : i)).getGreen() >
+                        100;
+                if (written)
+                    ++sizes.back();
+                else if (sizes.back())
+                    sizes.push_back(0);
+            }
+            sizes.pop_back();
+            EXPECT_EQ(std::ranges::count(sizes, sizes.at(0)), sizes.size());
+            return sizes.size();
+        };
+        const s32 h = line_height(), surroundHeight = Text::lineExtent({0, 0});
+        for (const auto& [size, below, beside, inSurround] :
+             {std::array{200, 8, 8, 8}, {60, 4, 4, 8}, {30, 3, 2, 4}}) {
+            bars->setBarDir(BAR_NORTH);
+            bars->setSize(size, 100);
+            surround->setSize(size, 100);
+            pass();
+            EXPECT_EQ(letters_in({10, 110 - h, size, h}, true), below) << size;
+            EXPECT_EQ(letters_in({300, 110 - surroundHeight, size, surroundHeight}, true), inSurround)
+                << size;
+            bars->setBarDir(BAR_EAST);
+            bars->setSize(100, size);
+            pass();
+            EXPECT_EQ(letters_in({10, 10, 12, size}, false), beside) << size;
+        }
+    });
+}
+
 TEST_F(Meters, WriteHebrewNamesAsLabelsDo) {
     run([] {
         constexpr u32 RIGHT_12[] = {0x5D9, 0x5DE, 0x5D9, 0x5DF, ' ', '1', '2'};
