@@ -205,8 +205,10 @@ class Input {
     // Waits of ten seconds and more are so many times shorter, and so are the spells of the signal.
     Input(u32 number, tools::Dice& dice, u32 shorter)
         : _number(number), _dice(dice), _longestSpell(2 * LONGEST_WAIT_MS / shorter) {
-        const IFaultMgr& faults = video_input(number).getFaultMgr();
-        shorten_waits(number, shorter);
+        IFaultMgr& faults = video_input(number).getFaultMgr();
+        for (u32 n = 0; n < MAX_FAULTS; ++n)
+            if (const auto id = visin_fault_id_t(n); faults.getWait(id) >= 10'000)
+                faults.setWait(id, faults.getWait(id) / shorter);
         _others.set();
         for (const Alarm& alarm : alarms) {
             for (u32 n = 0; n < alarm.ids.size; ++n) {

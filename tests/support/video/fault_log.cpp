@@ -40,13 +40,6 @@ void settle_faults() {
     sleep_ms(200);
 }
 
-void shorten_waits(u32 input, u32 divisor) {
-    IFaultMgr& registry = video_input(input).getFaultMgr();
-    for (u32 n = 0; n < MAX_FAULTS; ++n)
-        if (const auto id = visin_fault_id_t(n); registry.getWait(id) >= 10'000)
-            registry.setWait(id, registry.getWait(id) / divisor);
-}
-
 FaultLog::Faults FaultLog::look_at(u32 input) {
     const IFaultMgr& registry = video_input(input).getFaultMgr();
     for (int attempt = 0;; ++attempt) {

@@ -21,9 +21,6 @@ input_status_t status_of(u32 input);
 // On a card that has just come up, lets every fault that waits ten seconds or more rise now.
 void settle_faults();
 
-// Divides all waits of an input that take ten seconds or more.
-void shorten_waits(u32 input, u32 divisor);
-
 constexpr bool RISES = true, FALLS = false;
 
 // Times are milliseconds since the log was made; it looks every ten.

@@ -49,7 +49,7 @@ std::vector<u32> alarms_of(u32 input) {
 
 TEST_F(ControlledCard, TreatsEveryFormatAlike) {
     ASSERT_EQ(std::size(formats), board::signal_formats().size());
-    constexpr u32 COLUMNS = 6, SHORTER = 8;
+    constexpr u32 COLUMNS = 6;
     constexpr s32 WIDTH = 192, HEIGHT = 108, NARROW = 144;
     std::string windows;
     board::input_signal_set("all off moving audio=-26,-26 captions=on teletext=on timecode=on afd=10");
@@ -66,10 +66,9 @@ TEST_F(ControlledCard, TreatsEveryFormatAlike) {
             const std::string input = std::to_string(n);
             EXPECT_EQ(talk({"set", "desiredVideoType", input, std::to_string(formats[n].type)}), "");
             EXPECT_EQ(talk({"set", "aspectRatioControl", input, "1"}), "");
-            shorten_waits(n, SHORTER);
         }
         show(windows);
-        sleep_ms(60'000 / SHORTER);
+        sleep_ms(65'000);  // longer than any alarm waits
         const std::vector<u32> alarms = alarms_of(0);
         const board::Picture picture = wall();
         for (u32 n = 0; n < std::size(formats); ++n) {
