@@ -54,11 +54,13 @@ void JsonRpc::startDocument() {
     _inParams = false;
 }
 
-// An id that is no whole number becomes one that nothing has. Those of outputs and inputs may be 0.
-static u32 readNumber(u32 key, const char* text, u32 number) {
-    if (key == RPC_WINDOW_ID) return LayoutMgr::readId(text);
+// An id that is no whole number becomes one that nothing has. Those of outputs and inputs may be 0 or null.
+static u32 readNumber(u32 key, const json_token_t* value, u32 number) {
+    const bool isNumber = value->id == JSON_NUMBER;
+    if (key == RPC_WINDOW_ID) return isNumber ? LayoutMgr::readId(value->text) : 0;
     const bool isId = key == RPC_OUTPUT_ID || key == RPC_INPUT_ID;
-    return isId && std::strpbrk(text, ".eE") ? UINT32_MAX : number;
+    const bool isWhole = isNumber ? !std::strpbrk(value->text, ".eE") : value->id == JSON_NULL;
+    return isId && !isWhole ? UINT32_MAX : number;
 }
 
 void JsonRpc::onPair(const json_token_t* name, const json_token_t* value, u32 number) {
@@ -67,7 +69,7 @@ void JsonRpc::onPair(const json_token_t* name, const json_token_t* value, u32 nu
                                         : _copy.writeInt(name->text, int(number));
     const json_token_t* const key = findToken(name);
     if (!key || _inParams != (keys[key->id].place == RpcKey::PARAMS)) return;
-    _request.number[key->id] = value->id == JSON_NUMBER ? readNumber(key->id, value->text, number) : number;
+    _request.number[key->id] = readNumber(key->id, value, number);
     if (key->id == RPC_METHOD) utf8_copy(_request.method, value->text, sizeof _request.method);
     if (key->id == RPC_TEXT) utf8_copy(_request.text, value->text, sizeof _request.text);
     if (key->id == RPC_NAME) utf8_copy(_request.name, value->text, sizeof _request.name);

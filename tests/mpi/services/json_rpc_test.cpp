@@ -58,6 +58,8 @@ static constexpr Exchange exchanges[] = {
     {"create.output.layout.window", OUT ",'window_id':-1,'window':{'type':'rect'}", ".[0].error.code == -32603"},
     {"get.output.layout", "'output_id':1.5", "fails(-1; 'Invalid output')"},
     {"set.output.layout.window.input", VIDEO ",'input_id':0.5", "fails(-3; 'Input not found')"},
+    {"set.output.layout.window.input", VIDEO ",'input_id':'7'", "fails(-3; 'Input not found')"},
+    {"set.output.layout.window.input", VIDEO ",'input_id':null", "tells({output_id:1, window_id:1, input_id:0})"},
     {"set.output.layout.window.input", VIDEO ",'input_id':7", "tells({output_id:1, window_id:1, input_id:7})"},
     {"set.output.layout.window.input", VIDEO ",'input_id':37", "fails(-3; 'Input not found')"},
     {"set.output.layout.window.input", LABEL ",'input_id':1", "fails(-4; 'Validation failed')"},
