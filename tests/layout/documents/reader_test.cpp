@@ -180,6 +180,11 @@ TEST_F(Reader, TheFirstWindowWithAnAudioValueTakesIt) {
         update(3, "{'type': 'video', 'audio': 1}");
         update(4, "{'type': 'video'}");
         EXPECT_EQ(ask("[.windows[].audio]"), "[null,null,1,null]") << "a later request takes it away";
+
+        load_windows(R"('1': {'type': 'video', 'audio': 1, 'src': 99, 'width': 64, 'height': 36},
+                        '2': {'type': 'video', 'audio': 1}, '3': {'type': 'video', 'audio': 1})");
+        EXPECT_EQ(ask("[.windows[].audio]"), "[null,1,null]")
+            << "one without its picture leaves it to the next";
     });
 }
 
