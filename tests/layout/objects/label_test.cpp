@@ -232,8 +232,8 @@ TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
         for (const auto& c : cases) {
             label->setHorzAlign(c.alignment);
             label->setSize(text.w + c.room, PLACE.h);
-            const auto place_with = [=](s32 frame,
-                                        u32 alpha) {  // black on black, so that all letters are seen
+            // The frame is black on black, so that all letters are seen.
+            const auto place_with = [=](s32 frame, u32 alpha) {
                 label->setStyleBdrWidth(LEVEL_NORMAL, frame);
                 label->setStyleBdr(LEVEL_NORMAL, Colour(0, 0, 0, alpha));
                 pass();
