@@ -6,6 +6,7 @@
 #include "lib/util/bytes.h"
 #include "lib/util/number.h"
 #include "lib/util/trace.h"
+#include "lib/util/unicode/utf8.h"
 #include "libmv/protocols/gpo_mgr.h"
 #include "libmv/protocols/readers/umd_readers.h"
 #include "libmv/protocols/time/global_timers.h"
@@ -48,7 +49,9 @@ class UmdPacketHandler final : public ProtShmHandler {
         if (packet.print) {
             char text[4096] = {};
             std::memcpy(text, bytes, min<u32>(count, sizeof text - 1));
-            kprintf("UMD RECV[%d][%s]\n", n, text);
+            kprintf("UMD RECV[%d][", n);
+            utf8_print(text);
+            puts("]");
         }
         if (n >= READERS) return (void)kprintf("Invalid umd data on reader %d with protocol %d.\n", n, -1);
         const u8 protocol = umd_reader_protocols[n];
