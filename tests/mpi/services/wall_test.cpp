@@ -18,10 +18,11 @@ class Programs : public ControlledCard {
     std::string says(const std::string& command) {
         return host(build_path("talk") + " " + card.folder + " " + command, "", &exit_code);
     }
-    board::Picture look(int output = 1) {
+    board::Picture look(int output = 1) {  // black while there is none, as after a start
         const std::string pixels =
             host(build_path("look") + " " + card.folder + " " + std::to_string(output) + " " + path("png") +
-                 " && pngtopnm " + path("png"));
+                     " && pngtopnm " + path("png"),
+                 "", &exit_code);
         board::Picture picture(1280, 720);
         for (size_t i = 0, at = pixels.size() - 3 * picture.pixels.size(); at < pixels.size(); at += 3)
             picture.pixels[i++] = {u8(pixels[at]), u8(pixels[at + 1]), u8(pixels[at + 2])};
