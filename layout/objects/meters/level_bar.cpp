@@ -74,8 +74,7 @@ static LevelBar::Name inDrawnOrder(const LevelBar::Name& name) {
 // The names take a strip at the bars' foot. The scales take one on both sides, and one at the far end.
 void LevelBar::layOut() {
     _fontRef = _font.find(_look.fontFace, _settings.fontSize);
-    const FontMetrics* const metrics = FontManager::getFont(_fontRef);
-    _fontHeight = metrics ? metrics->line_spacing : 0;
+    _fontHeight = Text::lineExtent(_fontRef);
     _scaleWidth = Text::glyphAdvance('W', _fontRef) + 2;
     const u32 direction = _area.direction = _settings.barDir;
 

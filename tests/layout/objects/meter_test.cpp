@@ -49,7 +49,7 @@ struct Meters : ObjectTest {
         return text;
     }
 
-    static s32 line_height() { return FontManager::getFont({0, 1})->line_spacing; }
+    static s32 line_height() { return Text::lineExtent({0, 1}); }
 
     // Its bars are `length` high from row 10 on, and begin in column 10.
     static LevelBar* upright(s32 width, s32 length) {
