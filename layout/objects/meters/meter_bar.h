@@ -35,9 +35,9 @@ struct Share {
 };
 Share shareOf(s32 length, u32 count, u32 i);
 
-// Moves the names of bars that lie side by side into their row. Where some have less than `gap` between them,
-// names lose their size until the others have `clearGap`.
-void arrangeNames(std::span<Share> names, Share row, s32 gap, s32 clearGap);
+// Moves the names of bars that lie side by side into their row. The answer is 1 if all have room, though they
+// may overlap by the margin of their letters, 2 if every second one has, with a gap, and so on.
+u32 arrangeNames(std::span<Share> names, Share row, s32 margin, s32 gap);
 constexpr s32 LETTER_MARGIN = 2;  // left and right of a text's letters, in the size that it measures
 
 struct MeterBar {

@@ -212,7 +212,7 @@ void SurSoundObj::drawSpeakerLabels(const Rect& square, FontRef font) const {
 void SurSoundObj::drawBars(const Rect& area, FontRef font) const {
     const s32 textHeight = Text::lineExtent(font), height = max(area.h - textHeight, 0);
     const MeterBar all = {{area.x, area.y, area.w, height}, BAR_NORTH};
-    Share letters[POSITIONS];
+    Share names[POSITIONS];
     for (u32 i = 0; i < _bars; ++i) {
         const u32 position = firstBar() + i;
         const MeterBar bar = all.lane(_bars, i);
@@ -222,15 +222,12 @@ void SurSoundObj::drawBars(const Rect& area, FontRef font) const {
         bar.drawPeakLine(marks.peak);
         Size size;
         Text::measure(font, false, _labels[position].length, _labels[position].codes, &size);
-        letters[i] = {Text::aligned(bar.rect.x, bar.rect.w, size.w, ALIGN_CENTRE) + LETTER_MARGIN,
-                      size.w - 2 * LETTER_MARGIN};
+        names[i] = {Text::aligned(bar.rect.x, bar.rect.w, size.w, ALIGN_CENTRE), size.w};
     }
-    arrangeNames({letters, _bars}, {area.x, area.w}, LETTER_MARGIN, LETTER_MARGIN + 1);
-    for (u32 i = 0; i < _bars; ++i) {
+    const u32 step = arrangeNames({names, _bars}, {area.x, area.w}, LETTER_MARGIN, textHeight / 4);
+    for (u32 i = 0; i < _bars; i += step) {
         const auto& [length, codes] = _labels[firstBar() + i];
-        if (letters[i].size > 0)
-            Text::queueDraw(font, {letters[i].start - LETTER_MARGIN, area.y + height}, _look.textColour,
-                            false, length, codes);
+        Text::queueDraw(font, {names[i].start, area.y + height}, _look.textColour, false, length, codes);
     }
 }
 

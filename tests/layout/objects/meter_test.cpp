@@ -257,7 +257,7 @@ TEST_F(Meters, LeaveOutNamesThatWouldTouch) {
         };
         const s32 h = line_height(), surroundHeight = Text::lineExtent({0, 0});
         for (const auto& [size, below, beside, inSurround] :
-             {std::array{200, 8, 8, 8}, {60, 4, 4, 8}, {30, 3, 2, 4}}) {
+             {std::array{200, 8, 8, 8}, {60, 4, 3, 8}, {30, 2, 1, 3}}) {
             bars->setBarDir(BAR_NORTH);
             bars->setSize(size, 100);
             surround->setSize(size, 100);
@@ -270,6 +270,13 @@ TEST_F(Meters, LeaveOutNamesThatWouldTouch) {
             pass();
             EXPECT_EQ(letters_in({10, 10, 12, size}, false), beside) << size;
         }
+
+        // Blank ones take no room.
+        for (u32 i = 0; i < 8; i += 2) bars->setChannelName(i, " ");
+        bars->setBarDir(BAR_NORTH);
+        bars->setSize(60, 100);
+        pass();
+        EXPECT_EQ(letters_in({10, 110 - h, 64, h}, true), 4);
     });
 }
 
