@@ -296,7 +296,7 @@ TEST_F(Day, HasNoAlarmWithoutItsCauseAndNoneIsMissing) {
                 input.live(now);
             }
             sleep_ms(LOOK_MS);
-            alarm(60);  // it does not hang
+            alarm(HANGS_AFTER_S);  // it does not hang
         }
     });
 }

@@ -24,7 +24,7 @@ CardTest::CardTest() {
         std::fprintf(stderr, "\nThe test hangs. The card's console:\n%s\n", lines().c_str());
         _exit(1);
     });
-    alarm(300);
+    alarm(HANGS_AFTER_S);
     board::duart_output(0, [](char c) { printed_text() += c; });
 }
 

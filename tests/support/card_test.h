@@ -15,6 +15,8 @@ namespace mv {
 
 class CardTest : public testing::Test {
   protected:
+    static constexpr unsigned HANGS_AFTER_S = 300;  // whoever takes longer by design calls alarm() anew
+
     CardTest();
 
     // Starts the kernel and runs the body as the thread "test" (priority 21, like the start-up thread).

@@ -52,7 +52,7 @@ struct StorePower : StoreTest {
         bool& was_new = shared<bool>();
         for (u32 cut = 0; !HasFailure(); ++cut) {
             SCOPED_TRACE(cut);
-            alarm(60);  // for each of them
+            alarm(HANGS_AFTER_S);  // for each of them
             put(0, first);
             const board::End end = mounted([&] {
                 board::flash_on_step([cut, step = 0u](auto, auto) mutable {

@@ -20,7 +20,7 @@ board::End PowerTest::start(Body body) {
     fflush(nullptr);
     const pid_t process = fork();
     if (process == 0) {
-        alarm(60);
+        alarm(HANGS_AFTER_S);
         const int end = int(end_of(std::move(body)));
         const std::string text = lines();
         if (const size_t panic = text.find("panic["); panic != text.npos)
