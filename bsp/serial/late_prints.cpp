@@ -28,16 +28,11 @@ static void print_next() {
     ++taken;
 }
 
-// Or the menus' pages and these lines would be mixed letter by letter. Half of the memory stays free for what
-// comes meanwhile.
+// Or the menus' pages and these lines would be mixed letter by letter. A page may take many seconds, but half
+// of the memory stays free for what comes meanwhile.
 static void let_others_end() {
-    constexpr u32 QUIET_MS = 10, LONGEST_MS = 1000;  // for each line
-    static u32 waited_ms;
-    if (taken && waiting[(taken - 1) % BYTES] == '\n') waited_ms = 0;
-    while (console_quiet_ms() < QUIET_MS && waited_ms < LONGEST_MS && written - taken < BYTES / 2) {
-        sleep_ms(QUIET_MS);
-        waited_ms += QUIET_MS;
-    }
+    constexpr u32 QUIET_MS = 10;
+    while (console_quiet_ms() < QUIET_MS && written - taken < BYTES / 2) sleep_ms(QUIET_MS);
 }
 
 static u32 print_late(void*) {

@@ -73,17 +73,16 @@ TEST_F(Console, ChangesItsDevice) {
 }
 
 TEST_F(Console, WhatIsPrintedLaterDoesNotCutAPage) {
+    constexpr int LINES = 1000;  // which take two seconds
     std::string page, report;
-    for (int i = 0; i < 40; ++i) {
-        page += "A line of a page\n";
-        report += "A line of a report\n";
-    }
+    for (int i = 0; i < LINES; ++i) page += "A line of a page\n";
+    for (int i = 0; i < 40; ++i) report += "A line of a report\n";
     run([&] {
         board::duart_take_time();
         late_prints::start(31);
         clear_console();
         start_thread("menu", 31, [&] {
-            for (int i = 0; i < 40; ++i) {
+            for (int i = 0; i < LINES; ++i) {
                 puts("A line of a page");
                 if (i % 8 == 0) sleep_ms(5);
             }
@@ -92,7 +91,7 @@ TEST_F(Console, WhatIsPrintedLaterDoesNotCutAPage) {
             const late_prints printed_later;
             kprintf("%s", report.c_str());
         });
-        sleep_s(1);
+        sleep_s(4);
         EXPECT_PRED_FORMAT2(testing::IsSubstring, page, lines());
         EXPECT_EQ(lines().size(), page.size() + report.size());
     });
