@@ -25,7 +25,7 @@ TEST_F(CardDeathTest, ADoorCallThatNeverReturnsEndsTheTest) {
         void write(uint64_t, unsigned, uint64_t) override {}
     } stuck;
     board::bus_attach(stuck, 0xE0200000, 4);
-    EXPECT_GT(alarm(300), 30u) << "the fixture has set no limit";
+    EXPECT_GT(alarm(HANGS_AFTER_S), 30u) << "the fixture has set no limit";
     EXPECT_EXIT(run([] { io_read8(0xE0200000); }), testing::ExitedWithCode(1),
                 "The test hangs.*total memory");
 }

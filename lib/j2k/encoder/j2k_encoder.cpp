@@ -4,12 +4,12 @@
 
 #include "lib/j2k/encoder/j2k_format.h"
 #include "lib/j2k/encoder/tav_j2k_core.h"
+#include "lib/output/output_calls.h"
 #include "lib/util/number.h"
 #include "libvisout/wall/wall_calls.h"
 #include "mpeg2/mpeg2_ts_mgr.h"
 #include "sw/cardinfo.h"
 #include "sw/fpga_reg_if.h"
-#include "sw/standards/raster_std.h"
 #include "zyk/clock.h"
 #include "zyk/kprintf.h"
 #include "zyk/kthread.h"
@@ -152,8 +152,7 @@ static void reconfigure(u32 enc) {
     core.set_appl(e.format->appl);
     for (u32 field = 0; field < J2KEncCfg::MAX_N_FIELDS; ++field) core.set_alpf(field, e.format->alpf[field]);
     core.set_tlpf(e.format->tlpf);
-    const u32 rate = frame_rate_value(e.rate);  // 5994 stands for 60000 / 1001
-    core.set_ref_rate((rate + 99) / 100 * 1000, rate % 100 ? 1001 : 1000);
+    core.set_ref_rate(output_frame_rate_num(), output_frame_rate_den());
     core.set_bit_rate((e.kbit_per_s - KBIT_BESIDE_VIDEO) * 1000);
     core.configure();
     MPEG2TSMgr::getInstance().updateOutputJ2KDescriptor(enc, core.tiles());
