@@ -257,13 +257,16 @@ link_status_t AlteraDPTx::retrain() {
     return ended(link_train());
 }
 
+// A failure resets the hardware. Where that doesn't help, or is too soon after the last reset, one later try
+// does so too: with more of them a display that wakes up slowly would be reset for ever.
 link_status_t AlteraDPTx::ended(link_status_t training) {
     constexpr u32 RETRY_MS = 2000, RESET_MS = 10'000;
     const bool failed = training == LINK_FAILED;
     const u64 now = uptime_ms();
     _next_try_ms = failed ? now + RETRY_MS : 0;
-    if (!failed) trained = true;
-    if (failed && !_trying_again && now >= _next_reset_ms) {
+    if (!failed) trained = _retry_may_reset = true;
+    if (failed && now >= _next_reset_ms && (!_trying_again || _retry_may_reset)) {
+        _retry_may_reset = !_trying_again;
         _next_reset_ms = now + RESET_MS;
         reset_hw();
     }

@@ -109,7 +109,7 @@ class AlteraDPTx {
     link_status_t try_again();
 
     bool _plug_event = false;
-    bool _training = false, _trying_again = false;
+    bool _training = false, _trying_again = false, _retry_may_reset = false;
     u64 _next_try_ms = 0;    // 0: the last training has succeeded, or nothing is plugged in
     u64 _next_reset_ms = 0;  // the converter's own reset may look like a new plug
     pattern training_pattern = VIDEO;

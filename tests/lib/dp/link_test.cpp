@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "board/fpga/outputs/dp_converter.h"
 #include "tests/lib/dp/dp_test.h"
@@ -65,24 +66,38 @@ TEST_F(Link, ComesUpWhenAnInterruptHidesThePlug) {
     });
 }
 
-TEST_F(Link, ComesUpBehindAConverterWhoseHotPlugLineReturnsLate) {
+// A reset may take the hot-plug line away, for a shorter or a longer time than the card waits for the
+// converter.
+TEST_F(Link, ResetsAConverterOnceMoreAfterTenSeconds) {
     run_linked([] {
+        DpSink& sink = dp_sink(1);
         board::DpConverter& converter = board::dp_converter(1);
-        const unsigned resets = converter.resets;
-        dp_sink(1).answer = [](u32) { return DpSink::DEFER; };  // the display wakes up after 15 s
-        dp_sink(1).plug(true);
-        const u64 awake = uptime_ms() + 15'000;
-        for (unsigned seen = resets; uptime_ms() < awake; sleep_ms(10)) {
-            if (converter.resets == seen) continue;
-            seen = converter.resets;
-            dp_sink(1).plug(false);
-            sleep_ms(900);
-            dp_sink(1).plug(true);
+        for (const u32 unplugged_ms : {0, 300, 900}) {
+            SCOPED_TRACE(unplugged_ms);
+            const unsigned before = converter.resets;
+            unsigned seen = before;
+            const auto live = [&](u32 seconds) {
+                for (const u64 end = uptime_ms() + 1000 * seconds; uptime_ms() < end; sleep_ms(10)) {
+                    if (std::exchange(seen, converter.resets) == converter.resets || !unplugged_ms) continue;
+                    sink.plug(false);
+                    sleep_ms(unplugged_ms);
+                    sink.plug(true);
+                }
+            };
+            sink.answer = [&](u32) { return converter.resets - before < 2 ? DpSink::DEFER : DpSink::ACK; };
+            sink.plug(true);
+            live(30);
+            EXPECT_TRUE(sink.gets_video()) << "two resets have woken it up";
+
+            sink.answer = [](u32) { return DpSink::DEFER; };
+            sink.drop_link();
+            live(60);
+            EXPECT_EQ(converter.resets - before, 2u + 2u) << "it sleeps on";
+            sink.answer = nullptr;
+            live(3);
+            EXPECT_TRUE(sink.gets_video());
+            live(10);
         }
-        EXPECT_EQ(converter.resets - resets, 1u);
-        dp_sink(1).answer = nullptr;
-        sleep_ms(2200);
-        EXPECT_TRUE(dp_sink(1).gets_video());
     });
 }
 
@@ -120,7 +135,7 @@ TEST_F(Link, IdentifiesAConverterThatWasSilentAtTheStart) {
     });
 }
 
-// Only the first failure is told, and resets the converter.
+// Only the first failure is told.
 TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
     run_linked([] {
         const struct {
@@ -139,7 +154,7 @@ TEST_F(Link, ComesBackWhenTheDisplayWakesUpLate) {
             sleep_s(20);
             EXPECT_EQ(times_printed("Link Training [1] failed"), 1u);
             EXPECT_LT(std::ranges::count(lines(), '\n'), 50);
-            EXPECT_EQ(board::dp_converter(1).resets - resets, 1u);
+            EXPECT_EQ(board::dp_converter(1).resets - resets, 2u);
             dp_sink(1).answer = nullptr;
             clear_console();
             sleep_ms(2200);
