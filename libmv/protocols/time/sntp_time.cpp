@@ -13,7 +13,8 @@ constexpr u64 LONGEST_STEP_S = 600;  // a longer one is a jump
 
 static bool filter_enabled, first_time = true;
 static std::optional<u64> jump_candidate;  // how far ahead of the clock, which runs on, a time was
-static u64 last_update, running_time;
+static u64 last_update;
+static u64 running_time = SNTP_SECOND;  // a correction right after the start may take it back
 
 u64 sntp_timestamp() {
     critical_section guard;
@@ -58,9 +59,15 @@ void sntp_advance(u64 step) {
     running_time += step;
 }
 
+// The running time takes the shorter way to the clock's new fraction of a second.
+static void set_clock(u64 time) {
+    running_time += u64(s32(time - frame_locked_clock));
+    last_update = frame_locked_clock = time;
+}
+
 void sntp_apply_offset(s64 offset) {
     critical_section guard;
-    last_update = frame_locked_clock += u64(offset);
+    set_clock(frame_locked_clock + u64(offset));
 }
 
 void sntp_set_enabled(bool filter) { filter_enabled = filter; }
@@ -84,7 +91,7 @@ static const char* offer(u64 time) {
         message = "SNTP: time jump applied";
     }
     jump_candidate.reset();
-    last_update = frame_locked_clock = time;
+    set_clock(time);
     return message;
 }
 

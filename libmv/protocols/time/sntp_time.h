@@ -18,7 +18,9 @@ constexpr s64 sntp_to_unix_time(u64 timestamp) {
 }
 
 u64 sntp_timestamp();
-u64 sntp_running_time();  // in a timestamp's units, since the start: for intervals, since nobody sets it
+// For intervals, in a timestamp's units. Its seconds begin with the clock's, so setting the clock moves it by
+// half a second at most.
+u64 sntp_running_time();
 void sntp_get_time(s64* unix_time);
 void sntp_get_time_of_day(u32* hour, u32* minute, u32* second, u32* fraction);  // the fraction is always 0
 u64 sntp_last_update();  // the timestamp that was set last
