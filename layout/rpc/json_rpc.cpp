@@ -55,11 +55,13 @@ void JsonRpc::startDocument() {
 }
 
 // An id that is no whole number becomes one that nothing has. Those of outputs and inputs may be 0 or null.
-static u32 readNumber(u32 key, const json_token_t* value, u32 number) {
-    const bool isNumber = value->id == JSON_NUMBER;
-    if (key == RPC_WINDOW_ID) return isNumber ? LayoutMgr::readId(value->text) : 0;
+static u32 readNumber(u32 key, json_token_t value, u32 number) {
+    char* const point = std::strchr(value.text, '.');
+    if (point && !point[1 + std::strspn(point + 1, "0")]) *point = 0;  // some languages write 7 as 7.0
+    const bool isNumber = value.id == JSON_NUMBER;
+    if (key == RPC_WINDOW_ID) return isNumber ? LayoutMgr::readId(value.text) : 0;
     const bool isId = key == RPC_OUTPUT_ID || key == RPC_INPUT_ID;
-    const bool isWhole = isNumber ? !std::strpbrk(value->text, ".eE") : value->id == JSON_NULL;
+    const bool isWhole = isNumber ? !std::strpbrk(value.text, ".eE") : value.id == JSON_NULL;
     return isId && !isWhole ? UINT32_MAX : number;
 }
 
@@ -69,7 +71,7 @@ void JsonRpc::onPair(const json_token_t* name, const json_token_t* value, u32 nu
                                         : _copy.writeInt(name->text, int(number));
     const json_token_t* const key = findToken(name);
     if (!key || _inParams != (keys[key->id].place == RpcKey::PARAMS)) return;
-    _request.number[key->id] = readNumber(key->id, value, number);
+    _request.number[key->id] = readNumber(key->id, *value, number);
     if (key->id == RPC_METHOD) utf8_copy(_request.method, value->text, sizeof _request.method);
     if (key->id == RPC_TEXT) utf8_copy(_request.text, value->text, sizeof _request.text);
     if (key->id == RPC_NAME) utf8_copy(_request.name, value->text, sizeof _request.name);

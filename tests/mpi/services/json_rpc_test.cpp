@@ -60,6 +60,7 @@ static constexpr Exchange exchanges[] = {
     {"set.output.layout.window.input", VIDEO ",'input_id':0.5", "fails(-3; 'Input not found')"},
     {"set.output.layout.window.input", VIDEO ",'input_id':'7'", "fails(-3; 'Input not found')"},
     {"set.output.layout.window.input", VIDEO ",'input_id':null", "tells({output_id:1, window_id:1, input_id:0})"},
+    {"set.output.layout.window.input", "'output_id':1.0,'window_id':1.00,'input_id':6.0", "tells({output_id:1, window_id:1, input_id:6})"},
     {"set.output.layout.window.input", VIDEO ",'input_id':7", "tells({output_id:1, window_id:1, input_id:7})"},
     {"set.output.layout.window.input", VIDEO ",'input_id':37", "fails(-3; 'Input not found')"},
     {"set.output.layout.window.input", LABEL ",'input_id':1", "fails(-4; 'Validation failed')"},
