@@ -97,6 +97,7 @@ class LevelBar final : public GraphicsNode, public Styled {
 
     bool _layoutDirty = true;  // what follows has to be worked out anew
     FontRef _fontRef = {};
+    bool _scalesShown = false;
     s32 _fontHeight = 0, _scaleWidth = 0;
     MeterBar _area;  // of all bars, from the object's corner
 

@@ -223,6 +223,38 @@ TEST_F(Meters, ShowBothScalesBesideTheBars) {
     });
 }
 
+TEST_F(Meters, LeaveOutScalesForWhichTheBarsHaveNoRoom) {
+    run([] {
+        const s32 h = line_height(), w = 2 * (Text::glyphAdvance('W', {0, 1}) + 2);
+        LevelBar* const bar = upright(0, 0);
+        bar->setShowScales(true);
+        for (const u32 channel : {0, 1}) {
+            bar->setThresholds(channel, 1, 1);
+            bar->setLevel(channel, 1, 0);
+        }
+        const struct {
+            u32 direction;
+            Size whole;
+            Rect bars;
+        } cases[] = {
+            {BAR_NORTH, {2 * w + 7, 100}, {10 + w, 10 + h, 7, 100 - 2 * h}},
+            {BAR_NORTH, {2 * w + 6, 100}, {10, 10, 2 * w + 6, 100 - h}},
+            {BAR_SOUTH, {300, 2 * h + 3}, {10 + w, 10 + h, 300 - 2 * w, 3}},
+            {BAR_SOUTH, {300, 2 * h + 2}, {10, 10 + h, 300, h + 2}},
+            {BAR_EAST, {301, 2 * h + 7}, {11, 10 + h, 300 - w, 7}},
+            {BAR_EAST, {301, 2 * h + 6}, {11, 10, 300, 2 * h + 6}},
+            {BAR_WEST, {w + 4, 100}, {10 + w, 10 + h, 3, 100 - 2 * h}},
+            {BAR_WEST, {w + 3, 100}, {10, 10, w + 2, 100}},
+        };
+        for (const auto& c : cases) {
+            bar->setBarDir(c.direction);
+            bar->setSize(c.whole.w, c.whole.h);
+            pass();
+            EXPECT_EQ(bounds(bar->rect, Colour::GREEN), c.bars) << &c - cases;
+        }
+    });
+}
+
 TEST_F(Meters, LeaveOutNamesThatWouldTouch) {
     run([] {
         set_plain_theme();
