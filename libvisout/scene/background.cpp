@@ -120,12 +120,12 @@ void Background::setOverlay(Overlay overlay) {
 }
 
 void Background::drawPicture(const Rect& target, Colour margin) const {
+    Rect place = {0, 0, _picture.surface.width, _picture.surface.height};
+    rect_center(place, target);
     Graphics::setBitmap(BITMAP_OPAQUE, _picture.surface, A_MAX, Colour::TRANSPARENT);
     if (_style.mode == BACKGROUND_TILED) {
         Graphics::repeatBlit(target);
-    } else if (_style.mode == BACKGROUND_CENTERED) {
-        Rect place = {0, 0, _picture.surface.width, _picture.surface.height};
-        rect_center(place, target);
+    } else if (_style.mode == BACKGROUND_CENTERED || place == target) {  // stretching would blur it
         if (place.w < target.w || place.h < target.h) queueFillAround(target, place, margin);
         Graphics::blit(place.x, place.y);
     } else {

@@ -79,6 +79,9 @@ TEST_F(Backgrounds, AppearCentredTiledAndStretched) {
             EXPECT_NEAR(stretched.at(p.x, p.y).r, 5.0 * (WIDTH - 1) * p.x / 1280, 1.5);
             EXPECT_NEAR(stretched.at(p.x, p.y).g, 6.0 * (HEIGHT - 1) * p.y / 720, 1.5);
         }
+        DisplayWallSys::instance().setCanvas(3, 0, 0, WIDTH, HEIGHT);
+        set(3, BACKGROUND_STRETCHED, 1);
+        EXPECT_EQ(difference(when_loaded(3), {0, 0, WIDTH, HEIGHT}, ramps), "") << "it has that size";
 
         set(1, BACKGROUND_TILED, 0);
         EXPECT_EQ(difference(when_loaded(1), SCREEN, Colour::ORANGE), "")
