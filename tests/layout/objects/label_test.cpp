@@ -219,7 +219,7 @@ TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
     run([] {
         const struct {
             u32 alignment;
-            s32 room, frame, moved;  // what the label is wider than its text, and how far that goes right
+            s32 room, frame, moved;  // by what the label exceeds its text; how far that goes right and down
         } cases[] = {
             {ALIGN_START, 50, 6, 6},  {ALIGN_CENTRE, 50, 6, 0}, {ALIGN_END, 50, 6, -6},
             {ALIGN_START, 9, 6, 4},   {ALIGN_END, 9, 6, -4},    {ALIGN_END, 0, 6, 0},
@@ -231,7 +231,8 @@ TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
         LabelObj* const label = plain("HH");
         for (const auto& c : cases) {
             label->setHorzAlign(c.alignment);
-            label->setSize(text.w + c.room, PLACE.h);
+            label->setVertAlign(c.alignment);
+            label->setSize(text.w + c.room, text.h + c.room);
             // The frame is black on black, so that all letters are seen.
             const auto place_with = [=](s32 frame, u32 alpha) {
                 label->setStyleBdrWidth(LEVEL_NORMAL, frame);
@@ -240,7 +241,8 @@ TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
                 return ink(label->rect);
             };
             const Rect bare = place_with(c.frame, 0);
-            EXPECT_EQ(place_with(c.frame, 1), (Rect{bare.x + c.moved, bare.y, bare.w, bare.h})) << &c - cases;
+            EXPECT_EQ(place_with(c.frame, 1), (Rect{bare.x + c.moved, bare.y + c.moved, bare.w, bare.h}))
+                << &c - cases;
         }
     });
 }
