@@ -88,6 +88,8 @@ class Block {
         Point at = {0, box.y};
         for (const Line& line : lines()) {
             at.x = aligned(rect.x, rect.w, line.width, style.hAlign);
+            if (style.hAlign != ALIGN_START && style.hAlign != ALIGN_CENTRE)
+                at.x -= push(line, icons && !reverse);
             (icons ? queueDrawWithIcons : queueDraw)(_font, at, colour, reverse, line.count, line.codes);
             box.x = min(box.x, at.x);
             at = moved(at, 0, _metrics.line_spacing);
@@ -118,6 +120,14 @@ class Block {
         s32 width = 0;
         for (const u32 code : codes) width += glyphAdvance(code, _font);
         return width;
+    }
+
+    // How far a row is moved to the right because its first glyph begins left of the pen.
+    s32 push(const Line& line, bool icons) const {
+        const Codes row = {line.codes, line.count};
+        if (row.empty() || (icons && icon_length(row))) return 0;
+        const Glyph* first = FontManager::getGlyph(_font, row[0]);
+        return first ? max(-first->left, 0) : 0;
     }
 
     void newLine() {

@@ -247,6 +247,21 @@ TEST_F(Labels, KeepTheirTextClearOfTheirFrame) {
     });
 }
 
+TEST_F(Labels, ShowTheirLastLetterWholeAtTheRightEdge) {
+    run([] {
+        LabelObj* const label = plain("VTR II");
+        for (const u32 size : {1, 2, 3, 4, 5}) {
+            label->setFontSize(size);
+            const auto width = [=](u32 alignment) {
+                label->setHorzAlign(alignment);
+                pass();
+                return ink(PLACE).w;
+            };
+            EXPECT_EQ(width(ALIGN_END), width(ALIGN_CENTRE)) << size;
+        }
+    });
+}
+
 // Lam, beh, beh: a tall stroke comes first, and joined they stand on one unbroken line.
 TEST_F(Labels, JoinArabicFromRightToLeft) {
     run([] {
