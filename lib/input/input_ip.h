@@ -1,7 +1,7 @@
 // Inputs that arrive as IP streams, on data port 0 or 1. A stream has there a video flow, four audio flows
-// and one of ancillary data. Flows of one group of six streams that ask for the same address share a
-// receiver, which the lowest of them owns. Setters and getters report a bad index and change nothing; rates
-// assert.
+// and one of ancillary data. Flows of one group of streams (six; on products 6 and 7 fewer) that ask for
+// the same address share a receiver, which the lowest of them owns. Setters and getters report a bad index
+// and change nothing; rates assert.
 #pragma once
 #include "lib/input/input_ip_calls.h"
 
