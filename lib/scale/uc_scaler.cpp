@@ -25,13 +25,12 @@ constexpr u32 USED_PER_BANK = 6;
 constexpr u32 HISTORY = 8;
 constexpr u32 FRAMES_A_CAPTION = 15;
 
-// What a stream's pictures show: a part of an input, in fractions, at a size.
-struct StreamPicture {
+// What an input's captions lie on.
+struct CaptionedPicture {
     u32 input = ~0u;
-    u32 width = 0, height = 0;
-    double x = 0, y = 0, w = 0, h = 0;
+    Rect whole = {}, place = {};  // see ShownPicture
 
-    bool operator==(const StreamPicture&) const = default;
+    bool operator==(const CaptionedPicture&) const = default;
 };
 
 struct WrittenPage {
@@ -49,8 +48,8 @@ struct StreamState {
 };
 
 struct PipelineState {
-    bool second_page;         // of its two, it wrote this one last
-    StreamPicture captioned;  // whose captions it has got
+    bool second_page;            // of its two, it wrote this one last
+    CaptionedPicture captioned;  // whose captions it has got
 };
 
 struct ScalerState {
@@ -89,11 +88,6 @@ u32 uc_scaler_lsid_current_entry(u32 lsid) {
     const WrittenPage& page = stream.pages[stream.delay];
     const bool is_right = stream.scalerMask && page.raster == input_raster(page.input);
     return is_right ? page.number : UC_SCALER_NO_PAGE;
-}
-
-static StreamPicture picture_of(const VideoStream& stream) {
-    const auto& [x, y, w, h] = stream.pctcrop;
-    return {stream.input, stream.width, stream.height, x, y, w, h};
 }
 
 u32 uc_scaler_get_lsid_dp(u32 lsid) { return streams[lsid].delay; }
@@ -218,24 +212,22 @@ static u32 next_page(const VideoStream& of, InputRaster raster, const TAVScaler:
     return stream.pages[0].number;
 }
 
-static void refresh_captions(const TAVScaler& out, u32 p, const VideoStream& stream, const InputPage& page) {
+static void refresh_captions(const TAVScaler& out, u32 p, const CaptionedPicture& on, const InputPage& page) {
     const u32 s = out.binding().index;
-    if (out.getOSDBeforeScale())
-        return uc_scaler_osd_prog_window(s, p, stream.input, page.width, page.height, 0, 0);
-    const u32 left = out.getBorderHLeft(p), top = out.getBorderVTop(p);
-    uc_scaler_osd_prog_window(s, p, stream.input, out.getOutHLength(p) + 1 + 2 * left,
-                              out.getOutVLines(p) + 1 + 2 * top, left, top);
+    const Rect all = {0, 0, s32(page.width), s32(page.height)};
+    if (out.getOSDBeforeScale()) return uc_scaler_osd_prog_window(s, p, on.input, all, all);
+    uc_scaler_osd_prog_window(s, p, on.input, on.whole, on.place);
 }
 
 // They lie on the picture. Those of another one are replaced at once, and stay off until their font has come.
-static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, bool is_seen,
+static void show_captions(TAVScaler& out, u32 p, const VideoStream& stream, const ShownPicture& picture,
                           const InputPage& page) {
     const u32 s = out.binding().index;
-    const bool wanted = stream.osd && is_seen;
-    const StreamPicture now = picture_of(stream);
-    const StreamPicture before =
-        std::exchange(scalers[s].pipelines[p].captioned, wanted ? now : StreamPicture());
-    if (wanted && (s == caption_turn || now != before)) refresh_captions(out, p, stream, page);
+    const bool wanted = stream.osd && picture.is_seen(stream);
+    const CaptionedPicture now = {stream.input, picture.whole, picture.place};
+    const CaptionedPicture before =
+        std::exchange(scalers[s].pipelines[p].captioned, wanted ? now : CaptionedPicture());
+    if (wanted && (s == caption_turn || now != before)) refresh_captions(out, p, now, page);
     out.setOSDEnable(p, wanted && uc_scaler_osd_has_font(s, p));
 }
 
@@ -280,7 +272,7 @@ static void program(u32 s, const u32 lsids[UC_SCALER_PIPELINES]) {
         if (from.raster != raster) picture = picture.below(stream->height);
         const u32 to_page = next_page(*stream, raster, out.binding(), p);
         StreamPipeline{out, mux, p}.program(*stream, picture, from, to_page);
-        show_captions(out, p, *stream, picture.is_seen(*stream), from);
+        show_captions(out, p, *stream, picture, from);
         if (visinit_input_to_bank(stream->input) == out.binding().bank)
             add_to_list(out, local++, p);
         else if (mux)

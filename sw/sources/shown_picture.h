@@ -11,6 +11,7 @@ struct ShownPicture {
     // Within the stream's width and height, the rest of which is black. A picture of which nothing can be
     // seen lies below them: a scaler has to make one, and the window is black.
     Rect place;
+    Rect whole;  // where all of the window's picture lies, beyond the stream's edges too
 
     bool is_seen(const VideoStream& stream) const { return place.y < stream.height; }
     ShownPicture below(s32 lines) const;  // as small as a scaler can make it

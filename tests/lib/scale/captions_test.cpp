@@ -30,22 +30,27 @@ TEST_F(Captions, TheGridCoversThePictureInAFontOfAtMost32Dots) {
     start_with("1 on 1080p50", [](ScaledWindows&) {
         // Its cells are 58 by 67 pixels.
         const struct {
-            u32 width, height, marginX, marginY;
+            Rect picture;
             u32 left, top, hfont, vfont, wider, taller;
+            Rect seen = picture;
         } cases[] = {
-            {1920, 1080, 0, 0, 29, 33, 29, 22, 2, 3},    {960, 540, 0, 0, 14, 16, 29, 16, 1, 2},
-            {1000, 400, 260, 65, 267, 73, 14, 16, 1, 1}, {1920, 4143, 0, 0, 29, 126, 29, 32, 2, 8},
-            {20000, 8000, 0, 0, 302, 244, 32, 32, 8, 8},
+            {{0, 0, 1920, 1080}, 29, 33, 29, 22, 2, 3},
+            {{0, 0, 960, 540}, 14, 16, 29, 16, 1, 2},
+            {{260, 65, 480, 270}, 267, 73, 14, 16, 1, 1},
+            {{0, 0, 1920, 4143}, 29, 126, 29, 32, 2, 8},
+            {{0, 0, 20000, 8000}, 302, 244, 32, 32, 8, 8},
+            {{-900, -700, 2000, 4143}, 14, 16, 29, 16, 1, 2, {0, 0, 960, 540}},
+            {{-900, -700, 8600, 2000}, 14, 16, 29, 16, 1, 2, {0, 0, 960, 540}},
         };
         const TAVScaler& scaler = *ScalerContainer_t::getOutScaler(1);
         for (const auto& c : cases) {
-            uc_scaler_osd_prog_window(1, 2, 0, c.width, c.height, c.marginX, c.marginY);
+            uc_scaler_osd_prog_window(1, 2, 0, c.picture, c.seen);
             sleep_ms(20);
             TAVScaler::OSDSettings s;
             scaler.getOSDSettings(2, &s);
             EXPECT_TRUE((s == TAVScaler::OSDSettings{false, c.left - 1, c.top - 1, 31, 14, c.hfont - 1,
                                                      c.vfont - 1, c.vfont - 1, c.wider - 1, c.taller - 1}))
-                << c.width << " x " << c.height;
+                << c.picture.w << " x " << c.picture.h;
         }
         EXPECT_EQ(lines(),
                   "osd font size too large! 0 257 58 1920 1080 1920 4143\n"
@@ -56,8 +61,9 @@ TEST_F(Captions, TheGridCoversThePictureInAFontOfAtMost32Dots) {
 TEST_F(Captions, AFontIsBroughtOnceForEachSize) {
     start_with("all on 1080p50", [](ScaledWindows&) {
         board::on_register_write = count_uploads;
-        const auto refresh = [](u32 source, u32 height) {
-            uc_scaler_osd_prog_window(0, 5, source, 480, height, 0, 0);
+        const auto refresh = [](u32 source, s32 height) {
+            const Rect picture = {0, 0, 480, height};
+            uc_scaler_osd_prog_window(0, 5, source, picture, picture);
         };
         const auto font_height = [] {
             sleep_ms(20);
@@ -106,6 +112,45 @@ TEST_F(Captions, CellsAreRefreshedEveryFifteenthFrameWithinTheBars) {
         wall.frames(15);
         EXPECT_EQ(cells, 0u);
         EXPECT_EQ(count_pixels(wall.picture(window), board::osd_colour(1)), 0u);
+        EXPECT_EQ(lines(), "");
+    });
+}
+
+// Each letter is another than its neighbours, and the input is black.
+TEST_F(Captions, APartOfAWindowShowsTheLettersThatBeginThere) {
+    start_with("1 on 625i50 black", [](ScaledWindows& wall) {
+        video_input(0).changeSettings()->aspectMode = visin::ASPECT_FROM_STANDARD;
+        CaptionGrid letters;
+        for (u32 row = 0; row < letters.rows(); ++row)
+            for (u32 column = 0; column < letters.columns(); ++column)
+                letters.cells[row][column] = {u8('A' + (5 * row + column) % 26), CC_WHITE};
+        osd_cc_buffer_get(0)->show(letters);
+        const Request whole = {.width = 640, .height = 360, .captions = true};
+        Window& window = wall.open(whole);
+        wall.frames(45);
+        const board::Picture all = wall.picture(window);
+        const Rect first = {86, 11, 14, 22};
+        EXPECT_GT(count_pixels(all, first, board::osd_colour(CC_WHITE)), 20u);
+
+        const Rect parts[] = {{0, 0, 320, 360},  {320, 0, 320, 360},  {0, 180, 640, 180},
+                              {0, 0, 640, 181},  {100, 33, 400, 200}, {100, 34, 400, 199},
+                              {0, 0, 84, 360},   {524, 0, 116, 360},  {0, 320, 640, 40},
+                              {200, 320, 12, 20}};
+        for (const Rect& part : parts) {
+            Request cut = whole;
+            cut.visible = part;
+            wall.move(window, cut);
+            wall.frames(SETTLE);
+            board::Picture expected(part.w, part.h);
+            for (s32 y = part.y; y < part.y + part.h; ++y) {
+                for (s32 x = part.x; x < part.x + part.w; ++x) {
+                    const bool begins_here =
+                        x - (x - first.x) % first.w >= part.x && y - (y - first.y) % first.h >= part.y;
+                    if (begins_here) expected.at(x - part.x, y - part.y) = all.at(x, y);
+                }
+            }
+            EXPECT_TRUE(wall.picture(window) == expected) << part.x << " " << part.y;
+        }
         EXPECT_EQ(lines(), "");
     });
 }
