@@ -8,6 +8,7 @@
 #include "lib/util/geometry/rect.h"
 #include "libvisin/faults/fault_mgr.h"
 #include "libvisin/nielsen/nielsen_data.h"
+#include "libvisin/standards/input_standard.h"
 #include "libvisin/video/ancillary_data.h"
 #include "libvisin/video/input_labels.h"
 #include "libvisin/video/video_settings.h"
@@ -146,7 +147,7 @@ class VideoInput {
     u32 _field = 0, _apl = 0;
     rasstd_t _standard = VIDSTD_525;
     const vidstd_entry_t* _format = &vidStdEntry(VIDSTD_525);
-    u32 _rasterCode = 0, _codeBeforeChange = 0;
+    u32 _rasterCode = INPUTSTD_UNKNOWN, _codeBeforeChange = INPUTSTD_UNKNOWN;
     bool _standardChanged = false;
 
     FaultSet _faults, _scannedFaults;

@@ -44,14 +44,18 @@ TEST_F(Collector, EachConditionChangesItsOwnFault) {
              v.setVideoPresent(true);
              v.signalFlags().ccWaveform = true;
          },
-         {2, 11, 28}},
+         {2, 11, 28, 190}},
         {[](VideoInput& v) {
              v.setVideoPresent(true);
              v.signalFlags().vitcWaveform = true;
          },
-         {2, 11, 27}},
+         {2, 11, 27, 190}},
         {[](VideoInput& v) { v.setMacroblocking(true); }, {153}},
-        {[](VideoInput& v) { v.setExpectedStandard(v.getRasterCode()); }, {190}},
+        {[](VideoInput& v) {
+             v.setVideoPresent(true);
+             v.setExpectedStandard(v.getRasterCode());
+         },
+         {2, 11, 27, 28}},
         {[](VideoInput& v) { v.updateFaultState(FAULT_708_SERVICE_LOSS[2], false); }, {78}},
         {[](VideoInput& v) { v.events().scte104Gpi.post(0x21); }, {191, 196}},
         {[](VideoInput& v) { v.events().timecodeGpi = 0x22; }, {203, 207}},

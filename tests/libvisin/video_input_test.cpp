@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "board/fpga/inputs/input_signal.h"
 #include "fs/streams/stream_buf.h"
 #include "libvisin/audio/audio_input.h"
 #include "qosl/writer.h"
@@ -165,6 +166,19 @@ TEST_F(VideoInputs, TalliesAndTriggersLeaveTheirNeighboursAlone) {
         const input_status_t p = status_of(2);
         EXPECT_EQ(p.faults.words[3], 1u << 23 | 0xA5);
         EXPECT_EQ(std::vector(p.triggerTypes, p.triggerTypes + 3), std::vector<u32>({5, 1 << 25 | 2, 0}));
+    });
+}
+
+TEST_F(VideoInputs, TellAChangeOfStandardFromTheFirstSignal) {
+    run_inputs([] {
+        VideoInput& video = video_input(4);
+        std::string changes;
+        for (const char* signal : {"off", "on 525i59.94", "off", "on", "off", "on 625i50", "525i59.94"}) {
+            board::input_signal_set("5 " + std::string(signal));
+            video.updateStandard();
+            changes += '0' + video.isStandardChanged();
+        }
+        EXPECT_EQ(changes, "0000010");
     });
 }
 
