@@ -16,7 +16,8 @@ InputCaptions::Choice InputCaptions::choose() const {
     const visin::VideoSettings& settings = _video.settings();
     const bool sd = _video.getFormat().picture.standardDefinition;
     if (settings.wstDecEnable) return {TELETEXT};
-    if (const u32 service = _flags.service) return {DIGITAL, service, sd};
+    if (const u32 service = _flags.service; service && !(sd && settings.ccChanDecSD))
+        return {DIGITAL, service, sd};
     const u32 channel = sd ? settings.ccChanDecSD : settings.ccChanDecHD;
     return {LINE_21, channel <= Line21Decoder::CHANNELS ? channel : 0};
 }

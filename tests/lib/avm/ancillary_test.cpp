@@ -47,6 +47,10 @@ TEST_P(AnySignal, ShowsTheChosenCaptions) {
         }
         EXPECT_EQ(osd_cc_buffer_get(INPUT)->grid.cells[0][0].colour, CC_GREEN);
         selectDecodeServiceNum(INPUT, 16);
+        if (sd()) {  // there the channel goes before the service
+            EXPECT_EQ(shown(), "0,0 CC4|15x32 kind 0");
+            choose(0);
+        }
         EXPECT_EQ(shown(), (sd() ? "2,9" : "2,4") + std::string(" Service 16|15x42 kind 1"));
         EXPECT_FALSE(wst_is_active(INPUT));
 
