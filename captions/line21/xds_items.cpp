@@ -105,6 +105,12 @@ void XdsItemStore::dropRating() {
     _news.item = true;
 }
 
+void XdsItemStore::dropAllButRating() {
+    const XdsData old = std::exchange(_items, {});
+    std::ranges::copy(old.contentAdvisory, _items.contentAdvisory);
+    _news.item = true;
+}
+
 void XdsItemStore::store(const XdsPacket& packet) {
     const Item* item = item_of(packet);
     if (!item) return;

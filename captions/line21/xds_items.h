@@ -33,6 +33,7 @@ class XdsItemStore {
     XdsItemStore() { reset(); }
     void reset();
     void dropRating();
+    void dropAllButRating();
     void store(const XdsPacket& packet);  // ignores one that is not valid
 
     const visin::XdsData& items() const { return _items; }

@@ -4,6 +4,7 @@
 
 #include "captions/teletext/wst_codes.h"
 #include "captions/teletext/wst_drawing.h"
+#include "lib/util/number.h"
 #include "sw/sdi/visin/ancillary.h"
 
 namespace mv {
@@ -46,14 +47,18 @@ void InputCaptions::restart() {
 }
 
 void InputCaptions::dropStale() {
+    // What its alarm doesn't call lost yet is still shown.
+    const auto limit = [this](visin_fault_id_t loss) {
+        return max(60'000u, _video.getFaultMgr().getWait(loss));
+    };
     if (_drawnData.lapsed()) {
         _line21.eraseDisplayed();
         draw();
     }
     if (_sender.lapsed()) restart();
     if (_contacts.lapsed()) _video.events().timecodeGpi = 0;
-    if (_xdsData.lapsed()) _xds.reset();
-    if (_ratingData.lapsed()) _xds.dropRating();
+    if (_xdsData.lapsed(limit(FAULT_XDS_LOSS))) _xds.dropAllButRating();
+    if (_ratingData.lapsed(limit(FAULT_RATING_LOSS))) _xds.dropRating();
     for (Presence& field : _lineItself) field.lapsed();
 }
 

@@ -119,6 +119,7 @@ TEST_F(Captions, AProgrammeAndAClipAreNamedAsLongAsTheirDataCome) {
         const auto named = [] {
             return text(status().programName) + rating() + text(status().clip.clipName);
         };
+        video().getFaultMgr().setWait(FAULT_RATING_LOSS, 110'000);
         EXPECT_EQ(named(), "");
         input_queue_line21(INPUT, 1,
                            with_parity(xds_packet(1, 3, bytes_of("Show")) + xds_packet(1, 5, {0x48, 0x45})));
@@ -128,9 +129,13 @@ TEST_F(Captions, AProgrammeAndAClipAreNamedAsLongAsTheirDataCome) {
         input_queue_line21(INPUT, 1, with_parity(xds_packet(7, 4, {0x45, 0})));
         EXPECT_EQ(named(), "ShowTV-14Clip");
         sleep_s(10);
-        EXPECT_EQ(named(), "Show");
-        sleep_s(19);
-        EXPECT_EQ(named(), "Show");
+        EXPECT_EQ(named(), "ShowTV-14");
+        sleep_s(49);
+        EXPECT_EQ(named(), "ShowTV-14");
+        sleep_s(2);
+        EXPECT_EQ(named(), "TV-14");
+        sleep_s(23);
+        EXPECT_EQ(named(), "TV-14");
         sleep_s(2);
         EXPECT_EQ(named(), "");
     });
