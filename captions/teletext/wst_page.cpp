@@ -87,6 +87,12 @@ u32 WstPage::decodePacket(u32 address, const WstPacket& packet) {
     return errors;
 }
 
+bool WstPage::endsBefore(const WstPacket& packet) const {
+    u8 address[2];
+    return !wst_failed(wst_decode_nibbles(packet, sizeof address, address)) && address[0] == magazine &&
+           !address[1];
+}
+
 int resetPage(WstPage& page) {
     memset(page.text, ' ', sizeof page.text);
     std::ranges::fill(page.links, WstPage::NO_LINK);

@@ -22,6 +22,7 @@ struct WstPage {
     static constexpr u32 ROWS = 25, COLUMNS = 40, HEADER_NIBBLES = 8, LINKS = 6, NO_LINK = 0x80000000;
 
     u32 decodePacket(u32 address, const WstPacket& packet);  // returns the errors
+    bool endsBefore(const WstPacket& packet) const;          // it is a header in its magazine
     bool isBoxed() const { return header[5] & 0xC; }         // a newsflash or subtitles: C5 or C6
 
     u8 pageCoding;

@@ -24,6 +24,7 @@ InputCaptions::Choice InputCaptions::choose() const {
 }
 
 void InputCaptions::draw() {
+    for (Presence* wait : {&_pagePiece, &_pageBegun}) wait->forget();
     CaptionGrid grid;
     if (_drawn.style == TELETEXT) wst_draw_page(_teletext.page(), grid);
     if (_drawn.style == DIGITAL) _digital.draw(grid);
@@ -107,6 +108,7 @@ void InputCaptions::takeCaptionData(ByteSpan triples) {
 }
 
 void InputCaptions::takeTeletext(const WstPacket& packet) {
+    if (_teletext.page().endsBefore(packet) && _pageBegun.lapsed()) draw();
     if (wst_failed(_teletext.processPacket(packet))) return;
     noteSender(TELETEXT);
     _flags.teletextSeen = true;
@@ -145,8 +147,14 @@ void InputCaptions::end() {
     followXds();
     _flags.servicesSeen |= u32(services >> 1);
 
+    if (_drawn.style == TELETEXT) {
+        if (page && !_pageBegun.present()) _pageBegun.seen();
+        if (page) _pagePiece.seen();
+        if (_pagePiece.lapsed()) draw();
+        return;
+    }
     const u64 numbers = _drawn.style == DIGITAL ? services : line21.captions << 1;
-    if (_drawn.style == TELETEXT ? page : _drawn.number < 64 && numbers >> _drawn.number & 1) {
+    if (_drawn.number < 64 && numbers >> _drawn.number & 1) {
         _drawnData.seen();
         draw();
     }

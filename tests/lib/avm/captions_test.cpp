@@ -114,6 +114,37 @@ TEST_F(Captions, OthersStayUpAsLongAsTheirSenderIsThere) {
     });
 }
 
+// Its first piece empties it, and its sender may repeat it without a pause.
+TEST_F(Captions, APageOfTeletextIsSeenWhole) {
+    start_with("1080i50", [] {
+        std::vector<std::string> seen = {""};
+        const auto watch = [&](u32 ms) {
+            for (; ms; --ms, sleep_ms(1))
+                if (const std::string now = captions(); now != seen.back()) seen.push_back(now);
+        };
+        const auto send_piece = [](const Bytes& packet) {  // in a field of its own
+            input_queue_teletext(INPUT, packet + teletext_header(0x100) + teletext_header(0x1FF));
+        };
+        const Bytes header = teletext_header(0x888, TELETEXT_ERASE | TELETEXT_SUBTITLE);
+        const auto send_page = [&](const std::string& text) {
+            send_piece(header);
+            for (const u32 row : {20, 22}) send_piece(teletext_row(0x888, row, "\13\13" + text));
+        };
+        video().changeSettings()->wstDecEnable = 1;
+        sleep_ms(50);
+        send_page("Once");
+        watch(150);
+        for (const char* text : {"Again", "and again"}) {
+            for (u32 n = 0; n < 8; ++n) send_page(text);
+            watch(480);
+        }
+        send_piece(header);
+        watch(100);
+        EXPECT_EQ(seen, std::vector<std::string>({"", "9,2 Once|10,2 Once|", "9,2 Again|10,2 Again|",
+                                                  "9,2 and again|10,2 and again|", ""}));
+    });
+}
+
 TEST_F(Captions, AProgrammeAndAClipAreNamedAsLongAsTheirDataCome) {
     start_with("525i59.94", [] {
         const auto named = [] {
@@ -221,7 +252,7 @@ TEST_F(Captions, AChangeOfStandardRestartsTeletextAndTheReceiverOnce) {
         video().changeSettings()->wstDecEnable = 1;
         sleep_ms(50);
         input_queue_teletext(INPUT, subtitle(0x888, "Before"));
-        wait_until_sent();
+        sleep_ms(150);
         EXPECT_EQ(captions(), "10,3 Before|");
         set_signal("720p50");
         sleep_ms(100);
