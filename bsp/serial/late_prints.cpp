@@ -31,7 +31,7 @@ static void print_next() {
 // Or the menus' pages and these lines would be mixed letter by letter. A page may take many seconds, but half
 // of the memory stays free for what comes meanwhile.
 static void let_others_end() {
-    constexpr u32 QUIET_MS = 10;
+    constexpr u32 QUIET_MS = 50;
     while (console_quiet_ms() < QUIET_MS && written - taken < BYTES / 2) sleep_ms(QUIET_MS);
 }
 

@@ -84,7 +84,7 @@ TEST_F(Console, WhatIsPrintedLaterDoesNotCutAPage) {
         start_thread("menu", 31, [&] {
             for (int i = 0; i < LINES; ++i) {
                 puts("A line of a page");
-                if (i % 8 == 0) sleep_ms(5);
+                if (i % 64 == 0) sleep_ms(40);  // others have the processor
             }
         });
         start_thread("wall", 20, [&] {
