@@ -25,9 +25,16 @@ s32 compact_flash_presence_show() {
 
 // ---- The test
 
+// While no volume is mounted, the card goes by its slot's name.
+static int format_volume_or_slot() {
+    int err;
+    const int result = FileSysHandler::format("/card1/", &err);
+    return err == NET_NO_FILE ? fs_format_media("/ata1/") : result;
+}
+
 static s32 format_card() {
     kprintf("Formatting Compact Flash ... ");
-    if (fs_format_media("/card1/") != 0) return menu_refuse("Could not format flash");
+    if (format_volume_or_slot() != 0) return menu_refuse("Could not format flash");
     puts("Complete");
     return 0;
 }

@@ -240,7 +240,7 @@ TEST_F(PagesTest, CompactFlashTestLeavesAnEmptyVolumeAndTellsOfAMissingCard) {
     });
 }
 
-TEST_F(PagesTest, CompactFlashIsRefusedForAReason) {
+TEST_F(PagesTest, CompactFlashIsRefusedForAReasonAndCanBeFormatted) {
     start([&] {
         expect_pages({{"16/1/", "Compact Flash plugged-in\n"}});
         board::compact_flash_socket().pull();
@@ -253,8 +253,8 @@ TEST_F(PagesTest, CompactFlashIsRefusedForAReason) {
         board::compact_flash_socket().insert(image());
         for (u32 s = 0; s < 60 && !printed("card1 is not mounted"); ++s) sleep_s(1);
         EXPECT_TRUE(printed("card1 is not mounted: partition type 0x0c, only 1, 4 and 6 work\r")) << lines();
-        expect_pages(
-            {{"16/1/", "plugged-in\nIt is not mounted: partition type 0x0c, only 1, 4 and 6 work\n"}});
+        expect_pages({{"16/1/", "plugged-in\nIt is not mounted: partition type 0x0c, only 1, 4 and 6 work\n"},
+                      {"16/2/y/", "Complete [1024]\nTest passed\nFormatting Compact Flash ... Complete\n"}});
     });
 }
 
