@@ -76,8 +76,10 @@ std::string card_file(const CardOptions& options, const std::string& name) {
 std::vector<std::string> card_environment(const CardOptions& options) {
     std::vector<std::string> lines = {"PROD=MV-" + std::to_string(options.product)};
     std::ifstream file(card_file(options, "environment"));
-    for (std::string line; std::getline(file, line);)
+    for (std::string line; std::getline(file, line);) {
+        if (line.ends_with('\r')) line.pop_back();
         if (!line.starts_with("PROD=")) lines.push_back(line);
+    }
     return lines;
 }
 

@@ -1,10 +1,13 @@
 #include "sw/cardinfo.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "board/fpga/fpga.h"
+#include "board/host/card_folder.h"
 #include "sw/sdi/fpga/fpga_capabilities.h"
 #include "tests/support/hardware_test.h"
+#include "tests/support/host.h"
 
 namespace mv {
 
@@ -50,6 +53,14 @@ TEST_F(CardInfo, ComesFromTheEnvironment) {
         EXPECT_STREQ(cardinfo_model_name(), "MV-5");
         EXPECT_EQ(cardinfo_board_id(), 5u);
     });
+}
+
+TEST_F(CardInfo, TheEnvironmentMayHaveWindowsLineEnds) {
+    board::CardOptions edited = card;
+    edited.folder = new_folder();
+    host("sed 's/$/\\r/' " + board::card_file(card, "environment") + " >" + edited.folder + "/environment");
+    EXPECT_EQ(board::card_environment(edited), board::card_environment(card));
+    std::filesystem::remove_all(edited.folder);
 }
 
 // ---- The FPGAs
