@@ -124,7 +124,8 @@ static std::string layout(Peer& peer, const Words& w) {
     try {
         change(peer, "set.output.layout", output + R"(,"scale":2,"layout":)" + text);
     } catch (const RpcError& error) {
-        constexpr int PARSE_ERROR = -32700;
+        constexpr int PARSE_ERROR = -32700, INVALID_REQUEST = -32600;
+        if (error.code == INVALID_REQUEST) refuse(w[2] + " is too long: a layout has less than 128 KB.");
         if (error.code == PARSE_ERROR)
             refuse(error.what() + "; a string has over 95 bytes, or this shows the place: jq . "s + w[2]);
         throw;

@@ -220,6 +220,8 @@ TEST_F(ControlledCard, ABrokenLayoutIsRefusedWithAHint) {
         EXPECT_EQ(talk({"layout", "1", file_with("{")}),
                   "refused: Parse error; a string has over 95 bytes, or this shows the place: jq . " +
                       path("file"));
+        EXPECT_EQ(talk({"layout", "1", file_with(std::string(128 << 10, ' '))}),
+                  "refused: " + path("file") + " is too long: a layout has less than 128 KB.");
     });
 }
 
