@@ -27,10 +27,11 @@ class Operator {
   public:
     Operator(tools::Peer& peer, uint64_t seed) : _peer(peer), _dice(seed) {}
 
+    // The output's edge cuts the last ones, and the input's name in their captions.
     void open_still_windows() {
         for (const int output : {1, 2})
-            for (const int n : {0, 1})
-                open(output, STILL + n, {200 + 560 * n, 240, 320, 180}, output + 2 * n);
+            for (const int n : {0, 1, 2})
+                open(output, STILL + n, {200 + 460 * n, 240, 320, 180}, output + 2 * n);
     }
     void act() try {
         const int output = _dice.between(1, _outputs), window = _dice.between(1, output > 2 ? 9 : 4);

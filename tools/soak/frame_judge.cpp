@@ -106,12 +106,15 @@ static std::string judge_pixel(const PixelOrigin& seen, Point p, const Rect& win
     return "";
 }
 
-static std::string judge_captions(const std::string& captions, unsigned input) {
+// A window that is cut may lack the end of its input's name.
+static std::string judge_captions(const std::string& captions, unsigned input, bool is_cut) {
     const std::string word = "Input ", name = word + to_string(input + 1);
     const size_t at = captions.find(word);
     if (at == captions.npos) return "";
     const size_t end = captions.find_first_not_of("0123456789", at + word.size());
-    return captions.substr(at, end - at) == name ? "" : "has the captions \"" + captions.substr(at) + "\"";
+    const std::string seen = captions.substr(at, end - at);
+    if (is_cut ? name.starts_with(seen) : name == seen) return "";
+    return "has the captions \"" + captions.substr(at) + "\"";
 }
 
 std::string FrameJudge::judge(unsigned output, const Setting& w) {
@@ -129,7 +132,8 @@ std::string FrameJudge::judge(unsigned output, const Setting& w) {
         const Point on_output = {p.x - w.canvas.x, p.y - w.canvas.y};
         const OutputWindow* const slot = slot_at(slots, on_output);
         std::string wrong = judge_pixel(origin_at(output, slot, on_output), p, w.rect, w.crop, w.source);
-        if (wrong.empty() && slot) wrong = judge_captions(board::window_captions(bank, *slot), w.source);
+        if (wrong.empty() && slot)
+            wrong = judge_captions(board::window_captions(bank, *slot), w.source, w.shown != w.rect);
         if (!wrong.empty()) return wrong + " at " + to_string(p.x) + ", " + to_string(p.y);
     }
     return "";
