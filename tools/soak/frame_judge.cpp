@@ -174,8 +174,15 @@ bool FrameJudge::is_steady(unsigned input) const {
     return signal.on && (!since || board::clock_now - since > DETECTED);
 }
 
+constexpr uint64_t LATELY = 100 * board::TICKS_PER_MS;  // what a frame or two have shown
+
+// Perhaps by a layout that the next one replaces before its frame is judged.
+void FrameJudge::note_crowds() {
+    for (unsigned bank = 0; bank < cardinfo_num_banks(); ++bank)
+        if (is_crowded(bank)) _crowded[bank] = board::clock_now;
+}
+
 void FrameJudge::note_visits(unsigned output) {
-    constexpr uint64_t LATELY = 100 * board::TICKS_PER_MS;
     std::vector<Shown> windows;
     if (GraphicsNode* const root = LayoutMgr::getDisplayRoot(output)) collect(root, root->rect, windows);
     std::erase_if(_windows, [&](const auto& known) {  // one that comes back is a new one
@@ -198,9 +205,11 @@ bool FrameJudge::is_left_alone(const VideoDisplay& window, const Setting& now, b
     const VideoStream* const stream = ms_stream_mgr().findStream(u16(window.getLsid()));
     Window& known = _windows[&window];
     const unsigned frames_before = std::exchange(known.frames, stream ? stream->counter : 0);
-    const bool forgiven = forgives_new_streams && known.frames <= frames_before;
+    const unsigned turn_before = std::exchange(known.turn, window.getAudioTurn());
+    const bool forgiven =
+        forgives_new_streams && (known.frames <= frames_before || known.turn != turn_before);
     if (known.setting != now || forgiven || restless || !is_steady(now.source))
-        known = {now, board::clock_now, known.frames};
+        known = {now, board::clock_now, known.frames, known.turn};
     return board::clock_now - known.since >= SETTLED;
 }
 
@@ -212,7 +221,8 @@ void FrameJudge::look_at(unsigned output, Findings& findings) {
     collect(root, root->rect, windows);
     Rect canvas;
     GfxCanvas::canvases()[output].getRect(canvas);
-    const bool restless = root->rect != canvas || is_crowded(output % cardinfo_num_banks());
+    const bool restless =
+        root->rect != canvas || board::clock_now - _crowded[output % cardinfo_num_banks()] < LATELY;
     for (size_t n = 0; n < windows.size(); ++n) {
         const auto& [window, part] = windows[n];
         const unsigned input = window->getSource();
@@ -239,6 +249,7 @@ void FrameJudge::watch(const std::function<void(const Findings&)>& report) {
     constexpr uint64_t WORK = 6 * board::TICKS_PER_MS;
     for (uint64_t last = 0;; SideBySide::pause(board::TICKS_PER_MS)) {
         note_signals();
+        note_crowds();
         for (unsigned output = 0; output < cardinfo_num_video_outputs(); ++output) note_visits(output);
         const uint64_t began = board::fpga_frame_began();
         if (began == last || board::clock_now < began + WORK) continue;

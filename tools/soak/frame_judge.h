@@ -43,6 +43,7 @@ class FrameJudge {
         Setting setting;
         uint64_t since;
         unsigned frames;  // of its stream: a new one begins at 0
+        unsigned turn;    // when it took its input: a new window may share the stream of another
     };
     struct Signal {
         board::InputSignal signal;
@@ -50,6 +51,7 @@ class FrameJudge {
     };
 
     void note_signals();
+    void note_crowds();
     bool is_steady(unsigned input) const;
     bool is_left_alone(const mv::VideoDisplay& window, const Setting& now, bool restless);
     // A place that a window has taken lately, perhaps for a frame only.
@@ -64,6 +66,7 @@ class FrameJudge {
 
     std::map<const mv::VideoDisplay*, Window> _windows;
     std::map<unsigned, Signal> _signals;
+    std::map<unsigned, uint64_t> _crowded;  // when each bank was so last
     std::map<const mv::VideoDisplay*, mv::Rect> _places;
     std::map<const mv::VideoDisplay*, int> _sources;
     std::map<unsigned, std::vector<Visit>> _visits;  // of each output
