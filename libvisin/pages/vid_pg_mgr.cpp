@@ -2,6 +2,7 @@
 
 #include <assert.h>
 
+#include "bsp/serial/late_prints.h"
 #include "lib/util/number.h"
 #include "zyk/critical.h"
 #include "zyk/kprintf.h"
@@ -105,7 +106,11 @@ void VidPgMgr::inputEvent(bool parity) {
         _stats.maxInput = max(_stats.maxInput, u32(period));
         _stats.minInput = min(_stats.minInput, u32(period));
     }
-    if (debugging()) kprintf("id %d\n", period);
+    if (debugging()) {  // the outputs' lines come later and wait for a quiet console, so these do too
+        const late_prints printed_later;
+        const critical_section whole;  // or the outputs' interrupt could print in the middle of the line
+        kprintf("id %d\n", period);
+    }
 }
 
 u32 VidPgMgr::writePage(u32 ahead) const { return (ready()._slots[_writeSlot].page + ahead) % _numPages; }

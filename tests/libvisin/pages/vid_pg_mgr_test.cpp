@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <set>
 
+#include "bsp/serial/late_prints.h"
 #include "tests/support/card_test.h"
+#include "zyk/clock.h"
 
 namespace mv::visin {
 namespace {
@@ -268,9 +270,13 @@ TEST_F(CardTest, FrameSyncPrintsForTheInputThatIsDebugged) {
         clear_console();
         sync.play(1);
         EXPECT_EQ(lines(), "");
+        late_prints::start(31);
         sync.setDebug(true, 3);
         sync.play(0.02);
-        EXPECT_EQ(lines(), "40999 41000 -41000\nod 20000\nid 20000\n");
+        const std::string at_once = "40999 41000 -41000\nod 20000\n";
+        EXPECT_EQ(lines(), at_once);
+        sleep_ms(100);
+        EXPECT_EQ(lines(), at_once + "id 20000\n");
 
         clear_console();
         VidPgMgr::playout_t list[4];
